@@ -1,0 +1,31 @@
+// The server's catalog, SYSVYK and SYSCAT: read-only tables that answer from the live schema and the declared
+// column types, so that they are never out of step with the tables.
+#pragma once
+
+#include <sqlite3.h>
+
+#include <string>
+#include <string_view>
+
+namespace hrx {
+
+// Attaches both catalog schemas to an open connection whose own tables belong to the given schema. Throws
+// DatabaseError.
+void attachCatalog(sqlite3 *database, const std::string &schema);
+
+// A declared column type, as the catalog and the conversions of the call-level interface see it.
+struct ColumnType {
+  std::string_view catalogName;  // COLTYPE: "CHAR", "TIMESTMP", "STRUCT" ...
+  std::string_view longName;     // TYPENAME of the SYSCAT catalog: "CHARACTER", "TIMESTAMP" ...
+  short sqlType;                 // SQL_CHAR ...
+  int length;                    // LENGTH
+  int scale;
+  bool bitData;          // CHAR or VARCHAR without a code page
+  std::string typeName;  // the type's own name; that of a structured type for "STRUCT"
+};
+
+// Reads a declared type such as "DECIMAL(9,2)" or "CHAR FOR BIT DATA(19)". A type that the server has no name for
+// is a structured type; a column without any declared type reads as VARCHAR.
+ColumnType columnTypeOf(std::string_view declared);
+
+}  // namespace hrx

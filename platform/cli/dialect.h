@@ -1,0 +1,31 @@
+// HRX statements in SQLite's words. SQLite understands nearly all that the extender and its users write; this is
+// the one place that knows the rest. Texts are read token by token, so that nothing inside a literal, a name or a
+// comment is ever touched.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace hrx {
+
+struct Token {
+  enum Kind { Word, QuotedName, Literal, Number, Symbol, End };
+  Kind kind;
+  std::string_view text;  // as written, quotes included
+
+  // Words and names compare without regard to case.
+  bool is(std::string_view word) const;
+};
+
+// The tokens of a text without its comments and white space, closed by one End. Throws DatabaseError (42603) for a
+// literal or quoted name that is never closed.
+std::vector<Token> tokensOf(std::string_view text);
+
+// The length of the first statement of a script, its closing semicolon included; 0 when it is not complete.
+size_t statementLength(std::string_view script);
+
+// One HRX statement as SQLite runs it. Throws DatabaseError when something follows the statement.
+std::string asSQLite(std::string_view statement);
+
+}  // namespace hrx
