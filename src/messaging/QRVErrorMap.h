@@ -1,0 +1,25 @@
+// The codes under which a message is seen from outside: its severity letter, the name of its component and,
+// for the caller of the routine, its external code (the SQLSTATE of the SQL routines).
+#pragma once
+
+#include "QRVComponent.h"
+#include "QRVString.h"
+
+// How bad a message is. The same value travels as the status code of operations: callers stop at a negative
+// one.
+enum QRVSeverity : short { QRV_INFORMATION = 0, QRV_WARNING = 1, QRV_ERROR = -2, QRV_SEVERE = -3 };
+
+// The kind of interface that called; it chooses the external codes.
+enum QRVCallType : int {
+  QRV_CALL_SQL = 0,             // stored procedures, table function and type methods
+  QRV_CALL_OTHER = 1,           // a second interface with codes of its own
+  QRV_CALL_PMML_CONVERSION = 3  // the message number itself is the code
+};
+
+class QRV_EXPORT QRVErrorMap {
+public:
+  static const char *severity(short severity);  // "I", "W", "S"; "E" for everything else
+  static const char *componentName(QRV_Component component);
+  // Writes the external code of a message. A negative number has none: the result is -2 and the text stays.
+  static short getExternalError(QRVCallType callType, int32_t number, short severity, QRVString &code);
+};
