@@ -64,9 +64,9 @@ class QRV_EXPORT QRVString {
   friend bool operator==(const QRVString &a, const char *b) { return a.ivText == (b ? b : ""); }
   friend std::strong_ordering operator<=>(const QRVString &a, const QRVString &b) { return a.compare(b) <=> 0; }
 
-  QRVString &append(const QRVString &other);
-  QRVString &append(unsigned int count, char character);
-  QRVString &operator+=(std::string_view text);
+  QRVString &append(const QRVString &other) { return ivText.append(other.ivText), *this; }
+  QRVString &append(unsigned int count, char character) { return ivText.append(count, character), *this; }
+  QRVString &operator+=(std::string_view text) { return ivText.append(text), *this; }
   friend QRVString operator+(QRVString a, const QRVString &b) { return std::move(a.append(b)); }
 
   // ---- Text operations; those that are not const change the text in place and return it ----------------------

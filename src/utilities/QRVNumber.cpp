@@ -1,0 +1,149 @@
+#include "QRVNumber.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+
+#include "QRVCodepage.h"
+#include "QRVString.h"
+
+namespace {
+
+constexpr std::string_view whiteSpace = " \t\n\v\f\r";
+
+std::string_view withoutLeadingBlanks(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(whiteSpace), text.size()));
+}
+
+// Reads the number that the text starts with, after blanks and a plus sign; rest receives what follows it.
+// Without a number the value stays 0 and the rest is the text.
+template <class Number>
+Number readNumber(std::string_view text, std::string_view &rest, bool &inRange) {
+  std::string_view digits = withoutLeadingBlanks(text);
+  if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
+  Number value = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+  inRange = error != std::errc::result_out_of_range;
+  rest = error == std::errc::invalid_argument ? text : digits.substr(end - digits.data());
+  return value;
+}
+
+std::string formatReal(double value, std::chars_format form, unsigned int precision) {
+  std::string text(320 + precision, '\0');  // the largest number has 309 digits before its decimal point
+  text.resize(std::to_chars(text.data(), text.data() + text.size(), value, form, precision).ptr -
+              text.data());
+  return text;
+}
+
+QRVString withDecimalSeparator(std::string text, const QRVLocale &locale) {
+  std::replace(text.begin(), text.end(), '.', locale.decimalSeparator());
+  return text;
+}
+
+}  // namespace
+
+int32_t qrvStringToInteger(std::string_view text, int &ok) {
+  std::string_view rest;
+  bool inRange;
+  const auto integer = readNumber<int32_t>(text, rest, inRange);
+  ok = inRange && qrvIsNullOrOnlyBlanks(rest);
+  if (!inRange) {
+    using Limits = std::numeric_limits<int32_t>;
+    return withoutLeadingBlanks(text).starts_with('-') ? Limits::min() : Limits::max();
+  }
+  if (!ok) ok = qrvStringToRealC(text, ok) == integer && ok;
+  return integer;
+}
+
+double qrvStringToRealC(std::string_view text, int &ok) {
+  std::string_view rest;
+  bool inRange;
+  const auto real = readNumber<double>(text, rest, inRange);
+  ok = inRange && qrvIsNullOrOnlyBlanks(rest);
+  return real;
+}
+
+double qrvStringToRealAll(std::string_view text, int &ok) {
+  const size_t point = text.find_first_of(".,");
+  if (point == text.npos || text[point] == '.') return qrvStringToRealC(text, ok);
+  std::string withPoint(text);
+  withPoint[point] = '.';
+  return qrvStringToRealC(withPoint, ok);
+}
+
+std::string qrvRealToStringC(double value, unsigned int precision, unsigned int width) {
+  int digits = std::min({precision, 100u, width});
+  do {
+    std::string text = formatReal(value, std::chars_format::general, digits);
+    if (text.size() > width) {
+      std::string fixed = formatReal(value, std::chars_format::fixed, digits);
+      if (fixed.size() < text.size()) text = std::move(fixed);
+    }
+    if (text.size() <= width) return text;
+    digits -= text.size() < width + 3 ? 1 : 2;
+  } while (digits > 0);
+  return {};
+}
+
+bool qrvIsNullOrOnlyBlanks(std::string_view text) {
+  const std::string_view rest = withoutLeadingBlanks(text);
+  if (rest.empty()) return true;
+  return !qrvIsPlain(rest.substr(0, 1)) && QRVString(text).numWords() == 0;
+}
+
+QRVString QRVString::fromInt(long value) {
+  return std::to_string(value);
+}
+QRVString QRVString::fromSmallInt(short value) {
+  return std::to_string(value);
+}
+QRVString QRVString::fromNumber(unsigned long value) {
+  return std::to_string(value);
+}
+
+QRVString QRVString::fromRealC(double value, int &ok, unsigned int precision, unsigned int width) {
+  std::string text = qrvRealToStringC(value, precision, width);
+  ok = !text.empty();
+  return text;
+}
+
+QRVString QRVString::fromRealNLS(double value, int &ok, const QRVLocale &locale, unsigned int precision,
+                                 unsigned int width) {
+  return withDecimalSeparator(fromRealC(value, ok, precision, width).ivText, locale);
+}
+
+QRVString QRVString::fromRealCDecimal(double value, unsigned int decimals) {
+  return formatReal(value, std::chars_format::fixed, decimals);
+}
+
+QRVString QRVString::fromRealNLSDecimal(double value, const QRVLocale &locale, unsigned int decimals) {
+  return withDecimalSeparator(formatReal(value, std::chars_format::fixed, decimals), locale);
+}
+
+int32_t QRVString::asInteger(int &ok) const {
+  return qrvStringToInteger(ivText, ok);
+}
+
+int16_t QRVString::asSmallInt(int &ok) const {
+  const int32_t value = asInteger(ok);
+  if (value != static_cast<int16_t>(value)) ok = 0;
+  return static_cast<int16_t>(value);
+}
+
+uint32_t QRVString::asNumber(int &ok) const {
+  std::string_view rest;
+  bool inRange;
+  const auto value = readNumber<uint32_t>(ivText, rest, inRange);
+  ok = inRange && rest.empty() && !ivText.empty();
+  return value;
+}
+
+double QRVString::asRealC(int &ok) const {
+  return qrvStringToRealC(ivText, ok);
+}
+
+double QRVString::asRealNLS(int &ok, const QRVLocale &locale) const {
+  std::string text = ivText;
+  std::replace(text.begin(), text.end(), locale.decimalSeparator(), '.');
+  return qrvStringToRealC(text, ok);
+}

@@ -1,0 +1,18 @@
+// The last failure of a file operation on this thread: a message number and its inserts. The file layer
+// stands below messaging and cannot raise messages; the data input reads the failure here and raises it.
+#pragma once
+
+#include <vector>
+
+#include "QRVString.h"
+#include "export.h"
+
+class QRV_EXPORT QRVUError {
+public:
+  // Replaces the whole record, and returns the severity, so that an operation can fail with `return error(-2,
+  // ...)`.
+  static short error(short severity, int number, std::vector<QRVString> inserts = {});
+
+  static int number();  // 0 until the thread's first failure
+  static const std::vector<QRVString> &inserts();
+};

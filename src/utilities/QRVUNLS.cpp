@@ -1,0 +1,49 @@
+// The form holds one decimal number and a blank for each byte of the text in big-endian UTF-16. Each byte is
+// XORed with a key that follows from its position and the number of bytes alone; it is written widened from a
+// signed byte, so that 0x80 to 0xFF stand as 65408 to 65535.
+#include "QRVUNLS.h"
+
+namespace {
+
+// Stored descriptions depend on these three: they never change.
+constexpr int seed = 101, addend = 37, modulus = 251;
+
+// Its own inverse.
+void scramble(std::string &bytes) {
+  int key = seed;
+  for (size_t position = bytes.size(); position-- > 0;) {
+    key = (position + addend + key) % modulus + 1;
+    bytes[position] ^= key;
+  }
+}
+
+}  // namespace
+
+QRVString QRVUNLS::encodeNLS(const QRVString &text) {
+  std::string bytes;
+  for (char16_t unit : text.asUTF16(QRVString::getDefaultConverter())) {
+    bytes += static_cast<char>(unit >> 8);
+    bytes += static_cast<char>(unit);
+  }
+  scramble(bytes);
+  std::string form;
+  for (signed char byte : bytes) form += std::to_string(static_cast<uint16_t>(byte)) + ' ';
+  return form;
+}
+
+QRVString QRVUNLS::decodeNLS(const QRVString &form) {
+  std::string bytes;
+  for (const QRVString &word : form.words()) {
+    int ok;
+    bytes += static_cast<char>(word.asNumber(ok));
+    if (!ok) return {};
+  }
+  if (bytes.size() % 2 != 0) return {};
+  scramble(bytes);
+  std::u16string units;
+  for (size_t i = 0; i < bytes.size(); i += 2) {
+    units += static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) << 8 |
+                                   static_cast<unsigned char>(bytes[i + 1]));
+  }
+  return QRVString(QRVUTF16ptr{units}, QRVString::getDefaultConverter());
+}
