@@ -17,10 +17,13 @@
 
 namespace hrx {
 
+class KeptResults;
+
 // A failure of the database, as the caller of the server sees it.
 class HRX_EXPORT DatabaseError : public std::runtime_error {
- public:
-  DatabaseError(std::string state, const std::string &text) : std::runtime_error(text), sqlState(std::move(state)) {}
+public:
+  DatabaseError(std::string state, const std::string &text)
+      : std::runtime_error(text), sqlState(std::move(state)) {}
   std::string sqlState;  // five characters
 };
 
@@ -29,44 +32,48 @@ using Blob = std::vector<unsigned char>;
 using Value = std::variant<std::monostate, int64_t, double, std::string, Blob>;
 
 class HRX_EXPORT Database {
- public:
-  // Opens the file, or creates it when it does not exist and create is set. Throws DatabaseError when it cannot
-  // be read or is no database.
+public:
+  // Opens the file, or creates it when it does not exist and create is set. Throws DatabaseError when it
+  // cannot be read or is no database.
   explicit Database(const std::string &path, bool create = false);
   ~Database();
   Database(const Database &) = delete;
   Database &operator=(const Database &) = delete;
 
-  // Runs one HRX statement and hands every row of its result to onRow. Without an open transaction the statement
-  // commits by itself.
+  // Runs one HRX statement and hands every row of its result to onRow. Without an open transaction the
+  // statement commits by itself.
   using RowHandler = std::function<void(std::span<const Value>)>;
   void run(std::string_view statement, const RowHandler &onRow = {});
 
-  // Makes a function callable from every statement. An exception DatabaseError that leaves it ends the statement
-  // with its state and text. argumentCount -1 takes any number.
+  // Makes a function callable from every statement. An exception DatabaseError that leaves it ends the
+  // statement with its state and text. argumentCount -1 takes any number.
   using Function = std::function<Value(std::span<const Value>)>;
   void defineFunction(const std::string &name, int argumentCount, Function function);
 
   // The user's name in upper case: the schema of names without one.
   const std::string &schema() const;
+  // SQLite's own connection, for what the operations above do not offer. Statements that change data or
+  // schemas go through run: only then are kept results known to be out of date.
   sqlite3 *handle() const;
+  // For the call-level interface alone.
+  KeptResults &keptResults();
 
-  // Lends this database to the routines that the calling thread runs, as the connection of their caller, until
-  // the returned object ends.
+  // Lends this database to the routines that the calling thread runs, as the connection of their caller,
+  // until the returned object ends.
   class HRX_EXPORT Loan {
-   public:
+  public:
     explicit Loan(Database &database);
     ~Loan();
     Loan(const Loan &) = delete;
     Loan &operator=(const Loan &) = delete;
 
-   private:
+  private:
     Database *ivBefore;
   };
   // The database lent to the calling thread, or null.
   static Database *ofCaller();
 
- private:
+private:
   struct State;
   std::unique_ptr<State> ivState;
 };

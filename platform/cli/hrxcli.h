@@ -96,7 +96,7 @@ struct TIMESTAMP_STRUCT {
   uint32_t fraction;  // nanoseconds
 };
 
-// ---- Environment and connection ----------------------------------------------------------------------------
+// ---- Environment and connection -----------------------------------------------------------------
 
 HRX_API SQLRETURN SQLAllocEnv(SQLHANDLE *env);
 HRX_API SQLRETURN SQLFreeEnv(SQLHANDLE env);
@@ -105,8 +105,9 @@ HRX_API SQLRETURN SQLFreeConnect(SQLHANDLE dbc);
 
 // Three null names attach the handle to the connection of the routine's caller, which the server lends to the
 // thread; a database name opens a connection of its own.
-HRX_API SQLRETURN SQLConnect(SQLHANDLE dbc, const char *database, SQLSMALLINT databaseLength, const char *user,
-                             SQLSMALLINT userLength, const char *password, SQLSMALLINT passwordLength);
+HRX_API SQLRETURN SQLConnect(SQLHANDLE dbc, const char *database, SQLSMALLINT databaseLength,
+                             const char *user, SQLSMALLINT userLength, const char *password,
+                             SQLSMALLINT passwordLength);
 // On the caller's connection this only detaches: it neither commits nor rolls back.
 HRX_API SQLRETURN SQLDisconnect(SQLHANDLE dbc);
 HRX_API SQLRETURN SQLSetConnectOption(SQLHANDLE dbc, SQLUSMALLINT option, SQLUINTEGER value);
@@ -116,10 +117,11 @@ HRX_API SQLRETURN SQLGetInfo(SQLHANDLE dbc, SQLUSMALLINT what, void *buffer, SQL
 HRX_API SQLRETURN SQLTransact(SQLHANDLE env, SQLHANDLE dbc, SQLUSMALLINT completion);
 // Gives and removes the oldest record of the statement, or of the connection when stmt is 0; SQL_NO_DATA
 // when there is none. sqlState has room for 6 bytes.
-HRX_API SQLRETURN SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState, SQLINTEGER *nativeError,
-                           char *message, SQLSMALLINT messageLength, SQLSMALLINT *length);
+HRX_API SQLRETURN SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState,
+                           SQLINTEGER *nativeError, char *message, SQLSMALLINT messageLength,
+                           SQLSMALLINT *length);
 
-// ---- Statements --------------------------------------------------------------------------------------------
+// ---- Statements ---------------------------------------------------------------------------------
 
 HRX_API SQLRETURN SQLAllocStmt(SQLHANDLE dbc, SQLHANDLE *stmt);
 HRX_API SQLRETURN SQLAllocHandle(SQLSMALLINT type, SQLHANDLE input, SQLHANDLE *output);
@@ -134,37 +136,39 @@ HRX_API SQLRETURN SQLRowCount(SQLHANDLE stmt, SQLINTEGER *rows);
 
 // Bindings belong to the handle, not to the text: they may come before the statement and outlive it. Values
 // are read when the statement is executed.
-HRX_API SQLRETURN SQLBindParameter(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT direction, SQLSMALLINT cType,
-                                   SQLSMALLINT sqlType, SQLUINTEGER size, SQLSMALLINT digits, void *value,
-                                   SQLINTEGER bufferLength, SQLINTEGER *indicator);
+HRX_API SQLRETURN SQLBindParameter(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT direction,
+                                   SQLSMALLINT cType, SQLSMALLINT sqlType, SQLUINTEGER size,
+                                   SQLSMALLINT digits, void *value, SQLINTEGER bufferLength,
+                                   SQLINTEGER *indicator);
 HRX_API SQLRETURN SQLParamData(SQLHANDLE stmt, void **token);
 HRX_API SQLRETURN SQLPutData(SQLHANDLE stmt, const void *data, SQLINTEGER length);
-HRX_API SQLRETURN SQLBindFileToParam(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT sqlType, const char *fileName,
-                                     SQLSMALLINT *nameLength, SQLUINTEGER *fileOption, SQLSMALLINT maxNameLength,
-                                     SQLINTEGER *indicator);
+HRX_API SQLRETURN SQLBindFileToParam(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT sqlType,
+                                     const char *fileName, SQLSMALLINT *nameLength, SQLUINTEGER *fileOption,
+                                     SQLSMALLINT maxNameLength, SQLINTEGER *indicator);
 
-// ---- Results -----------------------------------------------------------------------------------------------
+// ---- Results ------------------------------------------------------------------------------------
 
 HRX_API SQLRETURN SQLBindCol(SQLHANDLE stmt, SQLUSMALLINT column, SQLSMALLINT cType, void *value,
                              SQLINTEGER bufferLength, SQLINTEGER *indicator);
 HRX_API SQLRETURN SQLBindFileToCol(SQLHANDLE stmt, SQLUSMALLINT column, const char *fileName,
-                                   SQLSMALLINT *nameLength, SQLUINTEGER *fileOption, SQLSMALLINT maxNameLength,
-                                   SQLINTEGER *stringLength, SQLINTEGER *indicator);
+                                   SQLSMALLINT *nameLength, SQLUINTEGER *fileOption,
+                                   SQLSMALLINT maxNameLength, SQLINTEGER *stringLength,
+                                   SQLINTEGER *indicator);
 HRX_API SQLRETURN SQLSetStmtOption(SQLHANDLE stmt, SQLUSMALLINT option, SQLUINTEGER value);
 HRX_API SQLRETURN SQLFetch(SQLHANDLE stmt);
 // Row k of the block: its value lies at value + k * row width, its indicator at indicator + k * row width,
 // neither of them aligned.
-HRX_API SQLRETURN SQLExtendedFetch(SQLHANDLE stmt, SQLUSMALLINT fetchType, SQLINTEGER offset, SQLUINTEGER *rows,
-                                   SQLUSMALLINT *rowStatus);
+HRX_API SQLRETURN SQLExtendedFetch(SQLHANDLE stmt, SQLUSMALLINT fetchType, SQLINTEGER offset,
+                                   SQLUINTEGER *rows, SQLUSMALLINT *rowStatus);
 // The indicator gives the bytes still unread before the call.
 HRX_API SQLRETURN SQLGetData(SQLHANDLE stmt, SQLUSMALLINT column, SQLSMALLINT cType, void *value,
                              SQLINTEGER bufferLength, SQLINTEGER *indicator);
 
-// ---- Description of a prepared statement, without executing it -----------------------------------------------
+// ---- Description of a prepared statement, without executing it ----------------------------------
 
 HRX_API SQLRETURN SQLNumResultCols(SQLHANDLE stmt, SQLSMALLINT *columns);
 HRX_API SQLRETURN SQLDescribeCol(SQLHANDLE stmt, SQLUSMALLINT column, char *name, SQLSMALLINT nameSize,
-                                 SQLSMALLINT *nameLength, SQLSMALLINT *type, SQLUINTEGER *size, SQLSMALLINT *scale,
-                                 SQLSMALLINT *nullable);
+                                 SQLSMALLINT *nameLength, SQLSMALLINT *type, SQLUINTEGER *size,
+                                 SQLSMALLINT *scale, SQLSMALLINT *nullable);
 HRX_API SQLRETURN SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column, SQLUSMALLINT what, char *text,
                                    SQLSMALLINT textSize, SQLSMALLINT *textLength, SQLINTEGER *number);

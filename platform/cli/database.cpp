@@ -1,0 +1,116 @@
+#include "database.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "catalog.h"
+#include "errors.h"
+#include "functions.h"
+#include "prepared.h"
+
+namespace hrx {
+
+namespace {
+
+constexpr int lockWait = 10'000;  // milliseconds until a locked database becomes an error
+constexpr size_t longestName = 30;
+
+thread_local Database *caller = nullptr;
+
+// The operating system's name of the user who runs the process, whatever the environment claims.
+std::string userSchema() {
+  passwd entry{};
+  passwd *found = nullptr;
+  char buffer[16384];
+  std::string name = "UID" + std::to_string(getuid());
+  if (getpwuid_r(getuid(), &entry, buffer, sizeof buffer, &found) == 0 && found) name = found->pw_name;
+  std::ranges::transform(name, name.begin(),
+                         [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; });
+  return name.substr(0, longestName);
+}
+
+struct Close {
+  // SQLite waits for statements that still live.
+  void operator()(sqlite3 *database) const { sqlite3_close_v2(database); }
+};
+using Connection = std::unique_ptr<sqlite3, Close>;
+
+// One thread at a time uses a connection: SQLite need not lock it.
+Connection openFile(const std::string &path, bool create) {
+  if (path.empty()) throw DatabaseError("08001", "The database has no name.");
+  sqlite3 *opened = nullptr;
+  const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (create ? SQLITE_OPEN_CREATE : 0);
+  const int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
+  Connection database(opened);
+  // Reading the schema tells whether the file is a database at all.
+  if (code || sqlite3_exec(opened, "SELECT 1 FROM sqlite_schema", nullptr, nullptr, nullptr)) {
+    throw DatabaseError("08001",
+                        "The database " + path + " cannot be opened: " + sqlite3_errmsg(opened) + ".");
+  }
+  return database;
+}
+
+}  // namespace
+
+struct Database::State {
+  State(const std::string &path, bool create)
+      : schema(userSchema()), database(openFile(path, create)), kept(database.get()) {}
+
+  const std::string schema;  // SQLite keeps a pointer to it
+  Connection database;
+  KeptResults kept;
+};
+
+Database::Database(const std::string &path, bool create) : ivState(std::make_unique<State>(path, create)) {
+  sqlite3_busy_timeout(handle(), lockWait);
+  sqlite3_db_config(handle(), SQLITE_DBCONFIG_MAINDBNAME, schema().c_str());
+  // Double quotes always hold a name: an unknown column must not become a text.
+  sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+  sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+  defineServerFunctions(handle());
+  attachCatalog(handle(), schema());
+}
+
+Database::~Database() = default;
+
+void Database::run(std::string_view statement, const RowHandler &onRow) {
+  Prepared prepared(*this, statement);
+  std::vector<Value> row(static_cast<size_t>(prepared.columns()));
+  while (prepared.step()) {
+    if (!onRow) continue;
+    for (size_t i = 0; i < row.size(); ++i)
+      row[i] = valueOf(sqlite3_column_value(prepared.handle(), static_cast<int>(i)));
+    onRow(row);
+  }
+}
+
+void Database::defineFunction(const std::string &name, int argumentCount, Function function) {
+  hrx::defineFunction(handle(), name, argumentCount, std::move(function));
+}
+
+const std::string &Database::schema() const {
+  return ivState->schema;
+}
+sqlite3 *Database::handle() const {
+  return ivState->database.get();
+}
+KeptResults &Database::keptResults() {
+  return ivState->kept;
+}
+
+Database::Loan::Loan(Database &database) : ivBefore(std::exchange(caller, &database)) {}
+
+// The memory of kept results is for the passes of one routine.
+Database::Loan::~Loan() {
+  if (!ivBefore) caller->keptResults().clear();
+  caller = ivBefore;
+}
+
+Database *Database::ofCaller() {
+  return caller;
+}
+
+}  // namespace hrx

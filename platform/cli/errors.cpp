@@ -1,0 +1,75 @@
+#include "errors.h"
+
+#include <algorithm>
+#include <utility>
+#include <optional>
+
+namespace hrx {
+
+namespace {
+
+// Extended codes come before the primary code that they refine.
+struct State {
+  int code;
+  const char *sqlState;
+};
+constexpr State states[] = {
+    {SQLITE_CONSTRAINT_PRIMARYKEY, "23505"},
+    {SQLITE_CONSTRAINT_UNIQUE, "23505"},
+    {SQLITE_CONSTRAINT_NOTNULL, "23502"},
+    {SQLITE_CONSTRAINT_FOREIGNKEY, "23503"},
+    {SQLITE_CONSTRAINT, "23000"},
+    {SQLITE_BUSY, "HYT00"},
+    {SQLITE_LOCKED, "HYT00"},
+    {SQLITE_NOMEM, "HY001"},
+    {SQLITE_INTERRUPT, "57014"},
+    {SQLITE_READONLY, "25006"},
+    {SQLITE_AUTH, "42501"},
+    {SQLITE_TOOBIG, "54000"},
+    {SQLITE_MISMATCH, "22005"},
+    {SQLITE_IOERR, "58030"},
+    {SQLITE_FULL, "58030"},
+    {SQLITE_CORRUPT, "58030"},
+    {SQLITE_NOTADB, "58030"},
+    {SQLITE_CANTOPEN, "58030"},
+};
+
+// SQLite tells these apart by their text alone.
+struct TextState {
+  std::string_view text;
+  const char *sqlState;
+};
+constexpr TextState textStates[] = {
+    {"no such table", "42704"},    {"no such column", "42703"}, {"has no column named", "42703"},
+    {"no such function", "42884"}, {"already exists", "42710"},
+};
+
+std::string stateOf(int code, std::string_view text) {
+  for (const int wanted : {code, code & 0xff}) {
+    const auto *known = std::ranges::find(states, wanted, &State::code);
+    if (known != std::end(states)) return known->sqlState;
+  }
+  for (const TextState &known : textStates) {
+    if (text.find(known.text) != std::string_view::npos) return known.sqlState;
+  }
+  return (code & 0xff) == SQLITE_ERROR ? "42601" : "HY000";
+}
+
+// SQLite keeps only the text of a function's error.
+thread_local std::optional<DatabaseError> functionError;
+
+}  // namespace
+
+DatabaseError failureOf(sqlite3 *database) {
+  const std::string text = sqlite3_errmsg(database);
+  const std::optional<DatabaseError> own = std::exchange(functionError, std::nullopt);
+  if (own && own->what() == text) return *own;
+  return {stateOf(sqlite3_extended_errcode(database), text), text};
+}
+
+void endWithError(sqlite3_context *call, const DatabaseError &error) {
+  functionError = error;
+  sqlite3_result_error(call, error.what(), -1);
+}
+
+}  // namespace hrx

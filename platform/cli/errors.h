@@ -1,0 +1,15 @@
+// How a failure crosses SQLite: SQLite's codes as the SQLSTATEs that the server reports, and the errors of
+// our own functions carried whole through a running statement.
+#pragma once
+
+#include "database.h"
+
+namespace hrx {
+
+// The failure of the last SQLite call on the connection, ready to be thrown.
+DatabaseError failureOf(sqlite3 *database);
+
+// Ends the statement that calls a function with this error: failureOf gives it back unchanged.
+void endWithError(sqlite3_context *call, const DatabaseError &error);
+
+}  // namespace hrx

@@ -1,0 +1,109 @@
+#include "functions.h"
+
+#include "errors.h"
+#include "moment.h"
+
+namespace hrx {
+
+namespace {
+
+void answer(sqlite3_context *call, const Value &value) {
+  struct Answer {
+    sqlite3_context *call;
+    void operator()(std::monostate) const { sqlite3_result_null(call); }
+    void operator()(int64_t number) const { sqlite3_result_int64(call, number); }
+    void operator()(double number) const { sqlite3_result_double(call, number); }
+    void operator()(const std::string &text) const {
+      sqlite3_result_text64(call, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+    }
+    // A null pointer would answer NULL for an empty blob.
+    void operator()(const Blob &bytes) const {
+      sqlite3_result_blob64(call, bytes.empty() ? reinterpret_cast<const unsigned char *>("") : bytes.data(),
+                            bytes.size(), SQLITE_TRANSIENT);
+    }
+  };
+  std::visit(Answer{call}, value);
+}
+
+// Nothing may be thrown through SQLite.
+void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
+  try {
+    std::vector<Value> arguments;
+    arguments.reserve(static_cast<size_t>(count));
+    for (int i = 0; i < count; ++i) arguments.push_back(valueOf(values[i]));
+    answer(call, (*static_cast<Database::Function *>(sqlite3_user_data(call)))(arguments));
+  } catch (const DatabaseError &error) {
+    endWithError(call, error);
+  } catch (const std::bad_alloc &) {
+    sqlite3_result_error_nomem(call);
+  } catch (const std::exception &error) {
+    sqlite3_result_error(call, error.what(), -1);
+  }
+}
+
+// A text that holds no date or time comes back as it is: the fetch then refuses it as a number, and its row
+// alone is faulty.
+template <int64_t (*Number)(const Moment &), bool Moment::*Part>
+void numberOfMoment(sqlite3_context *call, int, sqlite3_value **values) {
+  if (sqlite3_value_type(values[0]) == SQLITE_NULL) return;
+  const char *text = reinterpret_cast<const char *>(sqlite3_value_text(values[0]));
+  if (!text) return sqlite3_result_error_nomem(call);
+  const std::optional<Moment> moment = momentOf({text, static_cast<size_t>(sqlite3_value_bytes(values[0]))});
+  if (moment && (*moment).*Part) {
+    sqlite3_result_int64(call, Number(*moment));
+  } else {
+    sqlite3_result_text(call, text, -1, SQLITE_TRANSIENT);
+  }
+}
+
+int64_t days(const Moment &moment) {
+  return dayNumber(moment.value);
+}
+int64_t midnightSeconds(const Moment &moment) {
+  return moment.value.hour * 3600 + moment.value.minute * 60 + moment.value.second;
+}
+
+}  // namespace
+
+Value valueOf(sqlite3_value *value) {
+  switch (sqlite3_value_type(value)) {
+    case SQLITE_INTEGER:
+      return static_cast<int64_t>(sqlite3_value_int64(value));
+    case SQLITE_FLOAT:
+      return sqlite3_value_double(value);
+    case SQLITE_TEXT: {
+      const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
+      return std::string(text, static_cast<size_t>(sqlite3_value_bytes(value)));
+    }
+    case SQLITE_BLOB: {
+      const auto *bytes = static_cast<const unsigned char *>(sqlite3_value_blob(value));
+      return Blob(bytes, bytes + sqlite3_value_bytes(value));
+    }
+    default:
+      return {};
+  }
+}
+
+void defineFunction(sqlite3 *database, const std::string &name, int argumentCount,
+                    Database::Function function) {
+  auto *kept = new Database::Function(std::move(function));
+  const auto drop = [](void *old) { delete static_cast<Database::Function *>(old); };
+  // SQLite drops the function itself, also when it refuses it.
+  if (sqlite3_create_function_v2(database, name.c_str(), argumentCount, SQLITE_UTF8, kept, callFunction,
+                                 nullptr, nullptr, drop)) {
+    throw failureOf(database);
+  }
+}
+
+void defineServerFunctions(sqlite3 *database) {
+  const int flags = SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS;
+  if (sqlite3_create_function_v2(database, "DAYS", 1, flags, nullptr, numberOfMoment<days, &Moment::hasDate>,
+                                 nullptr, nullptr, nullptr) ||
+      sqlite3_create_function_v2(database, "MIDNIGHT_SECONDS", 1, flags, nullptr,
+                                 numberOfMoment<midnightSeconds, &Moment::hasTime>, nullptr, nullptr,
+                                 nullptr)) {
+    throw failureOf(database);
+  }
+}
+
+}  // namespace hrx

@@ -1,0 +1,17 @@
+// Functions that statements call: those that HRX has and SQLite lacks, and those that a program defines.
+#pragma once
+
+#include "database.h"
+
+namespace hrx {
+
+void defineFunction(sqlite3 *database, const std::string &name, int argumentCount,
+                    Database::Function function);
+
+// DAYS and MIDNIGHT_SECONDS.
+void defineServerFunctions(sqlite3 *database);
+
+// A value that SQLite lends, as a value of our own.
+Value valueOf(sqlite3_value *value);
+
+}  // namespace hrx

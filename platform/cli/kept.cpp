@@ -1,0 +1,151 @@
+#include "kept.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "errors.h"
+#include "prepared.h"
+#include "result.h"
+
+namespace hrx {
+
+namespace {
+
+constexpr size_t mostResults = 8;
+
+void add(std::vector<Named> &list, const char *schema, const char *name) {
+  Named named{schema ? schema : "", name ? name : ""};
+  if (std::ranges::find(list, named) == list.end()) list.push_back(std::move(named));
+}
+
+// The first number that the query answers, 0 without a row.
+int numberFrom(sqlite3 *database, const std::string &query, const Named &named = {}) {
+  sqlite3_stmt *compiled = nullptr;
+  if (sqlite3_prepare_v2(database, query.c_str(), -1, &compiled, nullptr)) throw failureOf(database);
+  const CompiledStatement statement(compiled);
+  sqlite3_bind_text(compiled, 1, named.name.c_str(), -1, SQLITE_STATIC);
+  sqlite3_bind_text(compiled, 2, named.schema.c_str(), -1, SQLITE_STATIC);
+  const int code = sqlite3_step(compiled);
+  if (code != SQLITE_ROW && code != SQLITE_DONE) throw failureOf(database);
+  return code == SQLITE_ROW ? sqlite3_column_int(compiled, 0) : 0;
+}
+
+// A virtual table may change without a write. The functions of date and time know "now".
+constexpr const char *isStoredTable =
+    "SELECT 1 FROM pragma_table_list WHERE name = ?1 AND schema = ?2 AND type IN ('table', 'view')"
+    " AND name NOT LIKE 'sqlite%'";
+constexpr const char *isPureFunction =
+    "SELECT 1 FROM pragma_function_list WHERE name = lower(?1) AND (flags & 0x800 OR (builtin AND type <> "
+    "'s'))"
+    " AND name NOT IN ('date', 'time', 'datetime', 'julianday', 'unixepoch', 'strftime', 'timediff')";
+
+}  // namespace
+
+KeptResults::KeptResults(sqlite3 *database) : ivDatabase(database) {
+  sqlite3_set_authorizer(database, onCompile, this);
+  sqlite3_rollback_hook(database, onRollback, this);
+}
+
+KeptResults::Watch::Watch(KeptResults &results, Effects &effects)
+    : ivResults(results), ivBefore(std::exchange(results.ivEffects, &effects)) {}
+KeptResults::Watch::~Watch() {
+  ivResults.ivEffects = ivBefore;
+}
+
+int KeptResults::onCompile(void *self, int action, const char *first, const char *second, const char *schema,
+                           const char *) {
+  Effects *const effects = static_cast<KeptResults *>(self)->ivEffects;
+  if (!effects) return SQLITE_OK;
+  try {
+    switch (action) {
+      case SQLITE_SELECT:
+      case SQLITE_RECURSIVE:
+        break;
+      case SQLITE_READ:
+        add(effects->reads, schema, first);
+        break;
+      case SQLITE_FUNCTION:
+        add(effects->calls, nullptr, second);
+        break;
+      case SQLITE_INSERT:
+      case SQLITE_UPDATE:
+      case SQLITE_DELETE:
+        add(effects->writes, schema, first);
+        if (std::string_view(first).starts_with("sqlite_")) effects->changesAll = true;
+        break;
+      case SQLITE_TRANSACTION:
+      case SQLITE_SAVEPOINT:
+        if (std::string_view(first) == "ROLLBACK") effects->changesAll = true;
+        break;
+      default:
+        effects->changesAll = true;
+    }
+    return SQLITE_OK;
+  } catch (const std::exception &) {  // out of memory; nothing may be thrown through SQLite
+    return SQLITE_DENY;
+  }
+}
+
+void KeptResults::onRollback(void *self) {
+  static_cast<KeptResults *>(self)->changeAll();
+}
+
+void KeptResults::note(const Effects &effects) {
+  ++ivClock;
+  for (const Named &table : effects.writes) ivChanged[table] = ivClock;
+  if (effects.changesAll) changeAll();
+}
+
+int KeptResults::versionOf(const std::string &schema) {
+  std::string name = schema;
+  for (size_t at = 0; (at = name.find('"', at)) != std::string::npos; at += 2) name.insert(at, 1, '"');
+  return numberFrom(ivDatabase, "PRAGMA \"" + name + "\".data_version");
+}
+
+KeptResults::State KeptResults::stateFor(const Effects &effects) {
+  State state{ivClock, {}};
+  for (const Named &table : effects.reads) {
+    if (!state.versions.contains(table.schema)) state.versions[table.schema] = versionOf(table.schema);
+  }
+  return state;
+}
+
+bool KeptResults::isUnwritten(const Kept &kept) const {
+  return kept.state.clock >= ivAllChanged && std::ranges::none_of(kept.reads, [&](const Named &table) {
+           const auto changed = ivChanged.find(table);
+           return changed != ivChanged.end() && changed->second > kept.state.clock;
+         });
+}
+
+std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
+  ivResults.remove_if([&](const Kept &kept) { return !isUnwritten(kept); });
+  const auto kept = std::ranges::find(ivResults, text, &Kept::text);
+  if (kept == ivResults.end()) return nullptr;
+  for (const auto &[schema, version] : kept->state.versions) {
+    if (versionOf(schema) != version) {
+      ivResults.erase(kept);
+      return nullptr;
+    }
+  }
+  ivResults.splice(ivResults.begin(), ivResults, kept);
+  return kept->result;
+}
+
+bool KeptResults::isRepeatable(const Effects &effects) {
+  return effects.writes.empty() && !effects.changesAll &&
+         std::ranges::all_of(
+             effects.reads,
+             [&](const Named &table) { return numberFrom(ivDatabase, isStoredTable, table) != 0; }) &&
+         std::ranges::all_of(effects.calls, [&](const Named &function) {
+           return numberFrom(ivDatabase, isPureFunction, function) != 0;
+         });
+}
+
+void KeptResults::keep(const std::string &text, const Effects &effects, State state,
+                       std::shared_ptr<const Result> result) {
+  if (!isRepeatable(effects)) return;
+  ivResults.push_front({text, effects.reads, std::move(state), std::move(result)});
+  if (ivResults.size() > mostResults) ivResults.pop_back();
+}
+
+}  // namespace hrx

@@ -1,0 +1,100 @@
+// Results kept for a SELECT that comes again, and the knowledge of when they are out of date.
+//
+// While SQLite compiles a statement it names every table that the statement reads or writes, also through
+// views, triggers and foreign keys. A kept result is served as long as
+//   - no statement of this connection has since written one of its tables, changed a schema or rolled back,
+//   and
+//   - no other connection has committed to one of the files it was read from.
+// A progress row written between two passes over the data therefore costs nothing, unless it comes from
+// outside.
+#pragma once
+
+#include <sqlite3.h>
+
+#include <list>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace hrx {
+
+class Result;
+
+// A table or function together with the schema that holds it; functions have none.
+struct Named {
+  std::string schema, name;
+  auto operator<=>(const Named &) const = default;
+};
+
+// What a statement does, as SQLite's compiler tells it.
+struct Effects {
+  std::vector<Named> reads, writes, calls;
+  bool changesAll = false;  // a schema, the set of schemas, or back to an older state
+
+  bool changesRows() const { return !writes.empty() && !changesAll; }
+};
+
+class KeptResults {
+public:
+  explicit KeptResults(sqlite3 *database);
+  KeptResults(const KeptResults &) = delete;
+  KeptResults &operator=(const KeptResults &) = delete;
+
+  // Notes in effects what SQLite compiles while this object lives: a statement at its preparation, and again
+  // in a step when a schema has changed.
+  class Watch {
+  public:
+    Watch(KeptResults &results, Effects &effects);
+    ~Watch();
+    Watch(const Watch &) = delete;
+    Watch &operator=(const Watch &) = delete;
+
+  private:
+    KeptResults &ivResults;
+    Effects *ivBefore;
+  };
+
+  // A statement with these effects has run.
+  void note(const Effects &effects);
+
+  // The state of the data that a statement is about to read.
+  struct State {
+    uint64_t clock = 0;
+    std::map<std::string, int> versions;  // schema -> count of commits by others
+  };
+  State stateFor(const Effects &effects);
+
+  // The result of the same text over the same data, or null.
+  std::shared_ptr<const Result> find(const std::string &text);
+  // Keeps what was read in that state, if the statement answers the same whenever its data is the same.
+  void keep(const std::string &text, const Effects &effects, State state,
+            std::shared_ptr<const Result> result);
+  void clear() { ivResults.clear(); }
+
+private:
+  struct Kept {
+    std::string text;
+    std::vector<Named> reads;
+    State state;
+    std::shared_ptr<const Result> result;
+  };
+
+  static int onCompile(void *self, int action, const char *first, const char *second, const char *schema,
+                       const char *trigger);
+  static void onRollback(void *self);
+  void changeAll() { ivAllChanged = ++ivClock; }
+  int versionOf(const std::string &schema);
+  bool isUnwritten(const Kept &kept) const;
+  bool isRepeatable(const Effects &effects);
+
+  sqlite3 *ivDatabase;
+  Effects *ivEffects = nullptr;
+  // Counts the changes made by this connection; a table is out of date when its last change is younger.
+  uint64_t ivClock = 0;
+  uint64_t ivAllChanged = 0;
+  std::map<Named, uint64_t> ivChanged;
+  std::list<Kept> ivResults;  // the last used first
+};
+
+}  // namespace hrx

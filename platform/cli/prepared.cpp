@@ -1,0 +1,41 @@
+#include "prepared.h"
+
+#include "dialect.h"
+#include "errors.h"
+
+namespace hrx {
+
+Prepared::Prepared(Database &database, std::string_view statement) : ivKept(database.keptResults()) {
+  const std::string text = asSQLite(statement);
+  const KeptResults::Watch watch(ivKept, ivEffects);
+  sqlite3_stmt *compiled = nullptr;
+  const char *tail = nullptr;
+  if (sqlite3_prepare_v2(database.handle(), text.c_str(), static_cast<int>(text.size()) + 1, &compiled,
+                         &tail)) {
+    throw failureOf(database.handle());
+  }
+  ivStatement.reset(compiled);
+  if (!compiled) throw DatabaseError("42601", "The text holds no statement.");
+  if (tail != text.c_str() + text.size()) throw DatabaseError("42601", "Something follows the statement.");
+}
+
+bool Prepared::step() {
+  const KeptResults::Watch watch(ivKept, ivEffects);
+  const int code = sqlite3_step(handle());
+  if (!ivEffects.writes.empty() || ivEffects.changesAll) ivKept.note(ivEffects);
+  if (code == SQLITE_ROW) return true;
+  if (code == SQLITE_DONE) {
+    reset();
+    return false;
+  }
+  const DatabaseError error =
+      failureOf(sqlite3_db_handle(handle()));  // a reset may end with an error of its own
+  reset();
+  throw error;
+}
+
+void Prepared::reset() {
+  sqlite3_reset(handle());
+}
+
+}  // namespace hrx

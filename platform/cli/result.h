@@ -1,0 +1,4 @@
+#pragma once
+namespace hrx {
+class Result {};
+}  // namespace hrx
