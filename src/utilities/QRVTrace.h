@@ -1,39 +1,156 @@
-// The diagnostic trace: one object a process decides which lines are written, and where. Its settings come from
-// environment variables, which then hold against every later change, or from the caller.
+// The diagnostic trace: one object a process decides which lines are written, and where. Its settings come
+// from environment variables, which then hold against every later change, or from the caller.
 //
 // All code traces through the macro:
 //
 //   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "table " << name << " has " << rows << " rows");
 //
-// A statement that is switched off costs one comparison; its text is built only when it is written.
+// A statement that is switched off costs one comparison; its text is built only when it is written. The
+// component is one of the thirteen.
+//
+// The trace file is UTF-8. A new one begins with a block that shows the settings, then come lines such as
+//
+//   (DACC    , Dec 24, 2026, 6:00:00 PM) table SALES has 12 rows
 #pragma once
 
-#include <atomic>
 #include <array>
+#include <atomic>
+#include <bitset>
+#include <ctime>
+#include <mutex>
 #include <sstream>
 
 #include "QRVComponent.h"
+#include "QRVLocale.h"
+#include "QRVString.h"
+#include "QRVULogFile.h"
 #include "export.h"
 
-enum QRVTRCLVL : int { QRVTRC_NONE = 0, QRVTRC_MINIMUM = 1, QRVTRC_BASIC = 2, QRVTRC_MOST = 3, QRVTRC_ALL = 4 };
+enum QRVTRCLVL : int {
+  QRVTRC_NONE = 0,
+  QRVTRC_MINIMUM = 1,
+  QRVTRC_BASIC = 2,
+  QRVTRC_MOST = 3,
+  QRVTRC_ALL = 4
+};
 
-#define QRVTRACE(component, level, text)                         \
-  do {                                                           \
-    if (QRVTrace::isEnabled(component, level)) {                 \
-      std::ostringstream qrvTraceText;                           \
-      qrvTraceText << text;                                      \
-      QRVTrace::write(qrvTraceText.str(), component, level);     \
-    }                                                            \
+#define QRVTRACE(component, level, text)                     \
+  do {                                                       \
+    if (QRVTrace::isEnabled(component, level)) {             \
+      std::ostringstream qrvTraceText;                       \
+      qrvTraceText << text;                                  \
+      QRVTrace::write(qrvTraceText.str(), component, level); \
+    }                                                        \
   } while (false)
 
 class QRV_EXPORT QRVTrace {
- public:
+public:
   static bool isEnabled(QRV_Component component, QRVTRCLVL level) {
     return level <= cvEnabledLevel[component].load(std::memory_order_relaxed);
   }
+  // Writes one line if the statement is enabled. It keeps errno, and drops what the trace itself causes to be
+  // traced, such as the report of an allocation that fails in here.
   static void write(const std::string &text, QRV_Component component, QRVTRCLVL level);
 
- private:
+  // ---- The object of the process
+  // ------------------------------------------------------------------------------
+  class Locked;
+  // The process's trace object, made from the default variables by the first who needs it. Other threads wait
+  // with their lines, and this thread's are dropped, until the caller lets go of it.
+  static Locked getInstance();
+  // Replaces the object. What the three variables don't fix is taken from the defaults; the file's name is
+  // one in the temporary directory. Returns 0, or -2 when a default was refused.
+  static short init(const char *fileVar, const char *defaultFile, const char *levelVar,
+                    QRVTRCLVL defaultLevel, const char *compVar, QRV_Component defaultComp,
+                    const UConverter *converter, const QRVLocale *locale);
+  // Closes the file, when the library is unloaded. Nothing is traced from here to the next init.
+  static void exit();
+
+  // Reads the settings from these environment variables; a null or empty name stands for QRV_TRACEFILE,
+  // QRV_TRACELEVEL or QRV_TRACECOMP. Opens no file: that is left to the first line.
+  QRVTrace(const char *fileVar, const char *levelVar, const char *compVar);
+
+  // ---- Settings; a change returns 0, or -2 when the value is out of range or the environment has fixed it
+  // --------
+  short setTraceLevel(QRVTRCLVL level);
+  QRVTRCLVL getTraceLevel() const { return ivLevel.value; }
+  short enableComponent(QRV_Component component) { return switchComponent(component, true); }
+  short disableComponent(QRV_Component component) { return switchComponent(component, false); }
+  bool isComponentActive(QRV_Component component);
+  // Goes on in another file. Returns 1 when that cannot be opened and the trace stays where it is.
+  short setTracefileName(const std::string &path);
+  const std::string &getTracefileName() const { return ivPath.value; }
+
+  void setFlush(bool on) { setSwitch(FLUSH, on); }  // every line is in the file at once, with or without
+  bool getFlush() const { return ivSwitches[FLUSH]; }
+  void setAppendMode(bool on) { setSwitch(APPEND, on); }
+  bool getAppendMode() const { return ivSwitches[APPEND]; }
+  void setPrintTimestamp(bool on) { setSwitch(TIMESTAMP, on); }
+  bool getPrintTimestamp() const { return ivSwitches[TIMESTAMP]; }
+  void setPrintSourceLine(bool on) {
+    setSwitch(SOURCE_LINE, on);
+  }  // shown among the settings, adds nothing to lines
+  bool getPrintSourceLine() const { return ivSwitches[SOURCE_LINE]; }
+
+  // The code page of the texts that are traced, and the locale of the time stamps; null stands for ICU's
+  // default.
+  void setConverter(const UConverter *converter);
+  void setLocale(const QRVLocale *locale);
+
+  // Writes one line, whether the component is active or not.
+  void trace(std::string_view message, QRV_Component component, QRVTRCLVL level);
+
+private:
+  // What the environment gives is fixed for the object's life.
+  template <typename T>
+  struct Setting {
+    T value;
+    std::string variable;
+    bool fixed = false;
+  };
+  struct Lock {
+    void lock();
+    void unlock();  // lets the statements know what is on now
+  };
+  enum Switch { APPEND, FLUSH, SOURCE_LINE, TIMESTAMP, SWITCH_COUNT };
+
+  void readLevel(std::string_view text);
+  void readComponents(std::string_view list);
+  short switchComponent(QRV_Component component, bool on);
+  void setSwitch(Switch which, bool on);
+
+  bool startTracing();
+  bool openFile(const std::string &path, bool append);
+  void writeSettings();
+  void note(const std::string &text);
+  short warn(const std::string &text);  // returns -2
+  const std::string &timeStamp();
+
+  Setting<std::string> ivPath;
+  Setting<QRVTRCLVL> ivLevel;
+  Setting<std::bitset<QRV_COMPONENT_COUNT>> ivComponents;
+  std::bitset<SWITCH_COUNT> ivSwitches;
+
+  QRVULogFile ivFile;
+  bool ivTracingStarted = false;  // the first opening of the file has been tried
+  QRVConverter ivConverter;
+  icu::Locale ivLocale;
+  std::time_t ivTimeStampSecond = 0;
+  std::string ivTimeStamp;  // of that second
+
   // For each component the highest level that is written now: the one thing that a statement looks at.
   static std::array<std::atomic<int>, QRV_COMPONENT_COUNT> cvEnabledLevel;
+  static Lock cvLock;
+};
+
+class QRVTrace::Locked {
+public:
+  QRVTrace *operator->() const { return ivTrace; }
+
+private:
+  friend class QRVTrace;
+  Locked(std::unique_lock<Lock> lock, QRVTrace *trace) : ivLock(std::move(lock)), ivTrace(trace) {}
+
+  std::unique_lock<Lock> ivLock;
+  QRVTrace *ivTrace;
 };
