@@ -1,59 +1,76 @@
 #include "QRVDMatrix.h"
 
-#include <algorithm>
+#include <utility>
 
 template <class T>
 QRVMATTYPE QRVDMatrix<T>::getState() const {
   if (!ivDense.empty()) return ivSymmetric ? QRVMAT_SYMM_DENSE : QRVMAT_DENSE;
-  if (ivDiagonal.empty()) return ivCells.empty() ? QRVMAT_DEFAULT : QRVMAT_SPARSE;
-  return ivCells.empty() ? QRVMAT_DIAG : QRVMAT_DIAG_SPARSE;
+  if (ivDiagonal.empty()) return ivNumberOfCells == 0 ? QRVMAT_DEFAULT : QRVMAT_SPARSE;
+  return ivNumberOfCells == 0 ? QRVMAT_DIAG : QRVMAT_DIAG_SPARSE;
+}
+
+template <class T>
+const typename QRVDMatrix<T>::Cell *QRVDMatrix<T>::findCell(long row, long column) const {
+  const std::span<const Cell> cells = getCells(row);
+  auto cell = std::ranges::lower_bound(cells, column, {}, &Cell::column);
+  return cell != cells.end() && cell->column == column ? &*cell : nullptr;
 }
 
 template <class T>
 T QRVDMatrix<T>::sparseElement(long row, long column) const {
   if (row == column && !ivDiagonal.empty()) return ivDiagonal[row];
-  const std::pair position(row, column);
-  auto cell = std::ranges::lower_bound(ivCells, position, {}, &Cell::position);
-  return cell != ivCells.end() && cell->position() == position ? cell->value : defaultAt(row, column);
+  const Cell *cell = findCell(row, column);
+  return cell ? cell->value : defaultAt(row, column);
 }
 
 template <class T>
 void QRVDMatrix<T>::setElement(long row, long column, T value) {
-  if (ivSymmetric && row < column) std::swap(row, column);
   if (!ivDense.empty()) {
     ivDense[denseIndex(row, column)] = value;
-    return;
-  }
-  if (row == column && !ivDiagonal.empty()) {
+  } else if (row == column && !ivDiagonal.empty()) {
     ivDiagonal[row] = value;
-    return;
-  }
-
-  const std::pair position(row, column);
-  auto cell = std::ranges::lower_bound(ivCells, position, {}, &Cell::position);
-  const bool isStored = cell != ivCells.end() && cell->position() == position;
-  if (value == defaultAt(row, column)) {
-    if (isStored) ivCells.erase(cell);
-  } else if (isStored) {
-    cell->value = value;
-  } else if (mustBeDenseWith(ivDiagonal.size() + ivCells.size() + 1)) {
+  } else if (value == defaultAt(row, column)) {
+    removeCell(row, column);
+  } else if (!findCell(row, column) && mustBeDenseWith(ivDiagonal.size() + ivNumberOfCells + 1)) {
     makeDense();
     ivDense[denseIndex(row, column)] = value;
-  } else if (row == column && ivCells.empty()) {
+  } else if (row == column && ivNumberOfCells == 0) {
     ivDiagonal.assign(diagonalSize(), defaultAt(0, 0));
     ivDiagonal[row] = value;
   } else {
-    ivCells.insert(cell, {row, column, value});
+    putCell(row, column, value);
   }
+}
+
+template <class T>
+void QRVDMatrix<T>::putCell(long row, long column, T value) {
+  ivCells.resize(ivRows);
+  auto putInRow = [value](std::vector<Cell> &cells, long at) {
+    auto cell = std::ranges::lower_bound(cells, at, {}, &Cell::column);
+    const bool isNew = cell == cells.end() || cell->column != at;
+    if (isNew) cell = cells.insert(cell, {at, value});
+    cell->value = value;
+    return isNew;
+  };
+  ivNumberOfCells += putInRow(ivCells[row], column);
+  if (ivSymmetric) putInRow(ivCells[column], row);
+}
+
+template <class T>
+void QRVDMatrix<T>::removeCell(long row, long column) {
+  if (!findCell(row, column)) return;
+  std::erase_if(ivCells[row], [column](const Cell &cell) { return cell.column == column; });
+  if (ivSymmetric) std::erase_if(ivCells[column], [row](const Cell &cell) { return cell.column == row; });
+  --ivNumberOfCells;
 }
 
 template <class T>
 void QRVDMatrix<T>::setDiagonal(const QRVArray<T> &values) {
   if (ivDense.empty() && ivDiagonal.empty()) {
-    if (!ivCells.empty() && mustBeDenseWith(diagonalSize() + ivCells.size())) {
+    if (ivNumberOfCells > 0 && mustBeDenseWith(diagonalSize() + ivNumberOfCells)) {
       makeDense();
     } else {
-      std::erase_if(ivCells, [](const Cell &cell) { return cell.row == cell.column; });
+      for (long i = 0; i < diagonalSize(); ++i) removeCell(i, i);
       ivDiagonal.resize(diagonalSize());
     }
   }
@@ -64,10 +81,13 @@ template <class T>
 void QRVDMatrix<T>::makeDense() {
   std::vector<T> dense(denseSize(), ivOffDiagDefault);
   for (long i = 0; i < diagonalSize(); ++i) dense[denseIndex(i, i)] = sparseElement(i, i);
-  for (const Cell &cell : ivCells) dense[denseIndex(cell.row, cell.column)] = cell.value;
+  for (long row = 0; row < ivRows; ++row) {
+    for (const Cell &cell : getCells(row)) dense[denseIndex(row, cell.column)] = cell.value;
+  }
   ivDense = std::move(dense);
   ivDiagonal = {};
   ivCells = {};
+  ivNumberOfCells = 0;
 }
 
 template <class T>
@@ -79,14 +99,14 @@ QRVArray<long> QRVDMatrix<T>::getIndicesOfNonDefault(long row, T value) const {
     }
     return columns;
   }
-  // Off the diagonal only cells differ from the default, so a sparse row costs no walk over all its columns.
-  if (row < ivColumns && getElement(row, row) != value) columns.addAsLast(row);
-  for (const Cell &cell : ivCells) {
-    if (cell.row == cell.column) continue;
-    if (cell.row == row) columns.addAsLast(cell.column);
-    if (ivSymmetric && cell.column == row) columns.addAsLast(cell.row);
+  // Off the diagonal only cells differ from the default.
+  for (const Cell &cell : getCells(row)) {
+    if (cell.column != row) columns.addAsLast(cell.column);
   }
-  std::sort(columns.begin(), columns.end());
+  if (row < ivColumns && getElement(row, row) != value) {
+    columns.addAsLast(row);
+    std::sort(columns.begin(), columns.end());
+  }
   return columns;
 }
 
@@ -96,6 +116,7 @@ short QRVDMatrix<T>::enlarge(long rows, long columns) {
   const long oldRows = std::exchange(ivRows, rows);
   const long oldColumns = std::exchange(ivColumns, columns);
 
+  if (!ivCells.empty()) ivCells.resize(ivRows);
   if (!ivDiagonal.empty()) ivDiagonal.resize(diagonalSize(), defaultAt(0, 0));
   if (!ivDense.empty() && ivSymmetric) {  // the old triangle is the start of the new one
     ivDense.resize(denseSize(), ivOffDiagDefault);
@@ -117,6 +138,7 @@ short QRVDMatrix<T>::setShape(long rows, long columns, bool symmetric) {
   ivRows = rows;
   ivColumns = columns;
   ivSymmetric = symmetric;
+  ivCells = {};
   return 0;
 }
 

@@ -1,16 +1,18 @@
 // QRVDMatrix is a matrix of numbers whose storage follows its contents. Every element starts as a default:
 // one for the diagonal of a square matrix, one for all other positions. Values that differ from them are kept
-// in an array for the diagonal and in a sorted list of single cells; once a third of the matrix is stored, it
-// turns into a dense array and stays one. So the similarities of ten thousand values that are similar only to
-// themselves need no storage.
+// in an array for the diagonal and in lists of single cells, one a row; once a third of the matrix is stored,
+// it turns into a dense array and stays one. So the similarities of ten thousand values that are similar only
+// to themselves need no storage.
 //
-// A symmetric matrix stores (i, j) and (j, i) as one element, in the lower triangle.
+// In a symmetric matrix (i, j) and (j, i) are one element. The dense array holds it once, in the lower
+// triangle; a cell stands in both rows, so that a row can be read without looking at any other.
 //
 // Rows and columns count from 0. Callers stay within the matrix: only enlarge and setShape check what they
 // are given.
 #pragma once
 
-#include <utility>
+#include <algorithm>
+#include <span>
 #include <vector>
 
 #include "QRVArray.h"
@@ -29,10 +31,8 @@ template <class T>
 class QRVDMatrix {
 public:
   struct Cell {
-    long row;
     long column;
     T value;
-    std::pair<long, long> position() const { return {row, column}; }
   };
 
   QRVDMatrix(long rows, long columns) : ivRows(rows), ivColumns(columns) {}
@@ -44,11 +44,13 @@ public:
   T getDiagDefault() const { return ivDiagDefault; }
   T getOffDiagDefault() const { return ivOffDiagDefault; }
   QRVMATTYPE getState() const;
-  const std::vector<Cell> &getCells() const { return ivCells; }  // by row, then by column
 
   T getElement(long row, long column) const {
-    if (ivSymmetric && row < column) std::swap(row, column);
     return ivDense.empty() ? sparseElement(row, column) : ivDense[denseIndex(row, column)];
+  }
+  // The single cells of a row by column; none in a matrix that is dense.
+  std::span<const Cell> getCells(long row) const {
+    return ivCells.empty() ? std::span<const Cell>() : std::span<const Cell>(ivCells[row]);
   }
   void setElement(long row, long column, T value);
   void setDiagonal(const QRVArray<T> &values);  // also stores values that equal the default
@@ -69,16 +71,19 @@ public:
   short setShape(long rows, long columns, bool symmetric);
 
 private:
-  // These take positions of the lower triangle when the matrix is symmetric.
   T defaultAt(long row, long column) const {
     return row == column && ivRows == ivColumns ? ivDiagDefault : ivOffDiagDefault;
   }
   long denseIndex(long row, long column) const {
-    return ivSymmetric ? row * (row + 1) / 2 + column : row * ivColumns + column;
+    if (!ivSymmetric) return row * ivColumns + column;
+    return row < column ? column * (column + 1) / 2 + row : row * (row + 1) / 2 + column;
   }
   long denseSize() const { return ivSymmetric ? ivRows * (ivRows + 1) / 2 : ivRows * ivColumns; }
   long diagonalSize() const { return std::min(ivRows, ivColumns); }
   T sparseElement(long row, long column) const;
+  const Cell *findCell(long row, long column) const;  // null when there is none
+  void putCell(long row, long column, T value);
+  void removeCell(long row, long column);
   bool mustBeDenseWith(long storedValues) const { return storedValues >= denseSize() / 3; }
   void makeDense();
 
@@ -90,7 +95,8 @@ private:
   // Either the dense array holds everything, or the diagonal array (if there is one) and the cells do.
   std::vector<T> ivDense;
   std::vector<T> ivDiagonal;
-  std::vector<Cell> ivCells;
+  std::vector<std::vector<Cell>> ivCells;  // a list for each row, or none at all
+  long ivNumberOfCells = 0;                // a cell and its mirror image count once
 };
 
 // Similarities: every value is similar to itself and to no other.
