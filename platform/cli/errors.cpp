@@ -1,8 +1,8 @@
 #include "errors.h"
 
 #include <algorithm>
-#include <utility>
 #include <optional>
+#include <utility>
 
 namespace hrx {
 

@@ -46,6 +46,12 @@ KeptResults::KeptResults(sqlite3 *database) : ivDatabase(database) {
   sqlite3_rollback_hook(database, onRollback, this);
 }
 
+// The connection may outlive this object while a statement holds on to it.
+KeptResults::~KeptResults() {
+  sqlite3_set_authorizer(ivDatabase, nullptr, nullptr);
+  sqlite3_rollback_hook(ivDatabase, nullptr, nullptr);
+}
+
 KeptResults::Watch::Watch(KeptResults &results, Effects &effects)
     : ivResults(results), ivBefore(std::exchange(results.ivEffects, &effects)) {}
 KeptResults::Watch::~Watch() {

@@ -38,6 +38,7 @@ struct Effects {
 class KeptResults {
 public:
   explicit KeptResults(sqlite3 *database);
+  ~KeptResults();
   KeptResults(const KeptResults &) = delete;
   KeptResults &operator=(const KeptResults &) = delete;
 

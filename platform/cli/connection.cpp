@@ -1,0 +1,53 @@
+#include "connection.h"
+
+#include <strings.h>
+
+namespace hrx {
+
+void Connection::attachToCaller() {
+  if (!Database::ofCaller()) throw DatabaseError("08001", "No caller lends its connection to this thread.");
+  ivDatabase = Database::ofCaller();
+}
+
+// A file knows no users: the operating system has decided whether this one may read it.
+void Connection::open(const std::string &path, std::string_view user) {
+  auto database = std::make_unique<Database>(path);
+  if (!user.empty() && (user.size() != database->schema().size() ||
+                        strncasecmp(user.data(), database->schema().data(), user.size()) != 0)) {
+    throw DatabaseError("28000", "The user " + std::string(user) +
+                                     " cannot be checked: the database belongs to " + database->schema() +
+                                     ", who runs this process.");
+  }
+  ivOwn = std::move(database);
+  ivDatabase = ivOwn.get();
+}
+
+void Connection::close() {
+  if (ivOwn && !sqlite3_get_autocommit(ivOwn->handle())) {
+    throw DatabaseError("25000", "The unit of work is neither committed nor rolled back.");
+  }
+  ivOwn.reset();
+  ivDatabase = nullptr;
+}
+
+Database &Connection::database() const {
+  if (!ivDatabase || (!ivOwn && ivDatabase != Database::ofCaller())) {
+    throw DatabaseError("08003", "There is no connection.");
+  }
+  return *ivDatabase;
+}
+
+void Connection::setAutocommit(bool isOn) {
+  if (isOn) commit();
+  ivAutocommit = isOn;
+}
+
+void Connection::beginWork() {
+  if (!ivAutocommit && sqlite3_get_autocommit(database().handle())) database().run("BEGIN");
+}
+
+void Connection::endWork(const char *statement) {
+  if (!sqlite3_get_autocommit(database().handle())) database().run(statement);
+}
+
+}  // namespace hrx

@@ -1,0 +1,227 @@
+#include "convert.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "moment.h"
+
+namespace hrx {
+
+namespace {
+
+constexpr const char *cut = "01004", *tooLarge = "22003", *noSuchForm = "22005";
+
+std::string_view withoutBlanks(std::string_view text) {
+  const size_t first = text.find_first_not_of(' ');
+  return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+template <class Number>
+void put(char *place, Number number) {
+  std::memcpy(place, &number, sizeof number);
+}
+
+const char *readNumber(const Cell &cell, double &number) {
+  switch (cell.kind) {
+    case Kind::Integer:
+      number = static_cast<double>(cell.integer);
+      return nullptr;
+    case Kind::Real:
+      number = cell.real;
+      return nullptr;
+    case Kind::Text:
+      return hrx::readNumber(cell.text(), number);
+    default:
+      return noSuchForm;
+  }
+}
+
+// A fraction is dropped.
+const char *readInteger(const Cell &cell, int64_t &integer) {
+  if (cell.kind == Kind::Integer) {
+    integer = cell.integer;
+    return nullptr;
+  }
+  if (cell.kind == Kind::Text && hrx::readInteger(cell.text(), integer)) return nullptr;
+  double number = 0;
+  if (const char *const state = readNumber(cell, number)) return state;
+  if (!(std::abs(number) < 0x1p63)) return tooLarge;
+  integer = static_cast<int64_t>(number);
+  return nullptr;
+}
+
+template <class Integer>
+const char *storeInteger(const Cell &cell, char *place) {
+  int64_t integer = 0;
+  if (const char *const state = readInteger(cell, integer)) return state;
+  if (!std::in_range<Integer>(integer)) return tooLarge;
+  put(place, static_cast<Integer>(integer));
+  return nullptr;
+}
+
+const char *storeDouble(const Cell &cell, char *place) {
+  double number = 0;
+  const char *const state = readNumber(cell, number);
+  if (!state) put(place, number);
+  return state;
+}
+
+const char *storeTimestamp(const Cell &cell, char *place) {
+  const std::optional<Moment> moment = cell.kind == Kind::Text ? momentOf(cell.text()) : std::nullopt;
+  if (!moment || !moment->hasDate) return noSuchForm;
+  put(place, moment->value);
+  return nullptr;
+}
+
+const char *storeText(std::string_view text, bool isNumber, const Variable &variable) {
+  const bool fits = text.size() < variable.size;
+  if (!fits && isNumber) return tooLarge;
+  if (!fits) text = fitting(text, variable.size - 1);
+  std::memcpy(variable.value, text.data(), text.size());
+  variable.value[text.size()] = '\0';
+  return fits ? nullptr : cut;
+}
+
+const char *storeBytes(std::string_view bytes, const Variable &variable) {
+  std::memcpy(variable.value, bytes.data(), std::min(bytes.size(), variable.size));
+  return bytes.size() <= variable.size ? nullptr : cut;
+}
+
+bool isDecimal(const ColumnType &type) {
+  return (type.sqlType == SQL_DECIMAL || type.sqlType == SQL_NUMERIC) && type.length > 0;
+}
+
+// DECIMAL(p,s) takes at most p + 2 characters: without a digit before the point, no 0 stands there.
+void writeDecimal(double number, const ColumnType &type, std::string &text) {
+  const int scale = std::clamp(type.scale, 0, 31);
+  text.resize(std::numeric_limits<double>::max_exponent10 + 40);
+  text.resize(static_cast<size_t>(
+      std::to_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed, scale).ptr -
+      text.data()));
+  const size_t zero = text.starts_with('-');
+  if (type.length == scale && text.substr(zero, 2) == "0.") text.erase(zero, 1);
+}
+
+// The shortest text that reads back as the same number, if it fits into the width that its type has; else as
+// many digits as fit beside sign, point and exponent.
+void writeReal(double number, const ColumnType &type, std::string &text) {
+  const size_t width = type.sqlType == SQL_REAL || type.sqlType == SQL_FLOAT ? 21 : 22;
+  text.resize(32);
+  char *end = std::to_chars(text.data(), text.data() + text.size(), number).ptr;
+  if (end > text.data() + width) {
+    end = std::to_chars(text.data(), text.data() + text.size(), number, std::chars_format::general,
+                        static_cast<int>(width) - 7)
+              .ptr;
+  }
+  text.resize(static_cast<size_t>(end - text.data()));
+}
+
+void writeHexadecimal(std::string_view bytes, std::string &text) {
+  constexpr char digits[] = "0123456789ABCDEF";
+  text.clear();
+  for (const char byte : bytes) {
+    text += digits[static_cast<unsigned char>(byte) >> 4];
+    text += digits[byte & 15];
+  }
+}
+
+}  // namespace
+
+size_t fixedSizeOf(SQLSMALLINT cType) {
+  switch (cType) {
+    case SQL_C_LONG:
+      return sizeof(int32_t);
+    case SQL_C_SHORT:
+    case SQL_C_SSHORT:
+      return sizeof(int16_t);
+    case SQL_C_DOUBLE:
+      return sizeof(double);
+    case SQL_C_TIMESTAMP:
+      return sizeof(TIMESTAMP_STRUCT);
+    default:
+      return 0;
+  }
+}
+
+const char *store(const Cell &cell, const ColumnType &type, const Variable &variable, SQLINTEGER &length,
+                  std::string &room) {
+  length = static_cast<SQLINTEGER>(fixedSizeOf(variable.cType));
+  switch (variable.cType) {
+    case SQL_C_DOUBLE:
+      return storeDouble(cell, variable.value);
+    case SQL_C_LONG:
+      return storeInteger<int32_t>(cell, variable.value);
+    case SQL_C_SHORT:
+    case SQL_C_SSHORT:
+      return storeInteger<int16_t>(cell, variable.value);
+    case SQL_C_TIMESTAMP:
+      return storeTimestamp(cell, variable.value);
+    default: {
+      const bool isText = variable.cType == SQL_C_CHAR;
+      const std::string_view text = isText || cell.isNumber() ? textOf(cell, type, room) : cell.text();
+      length = static_cast<SQLINTEGER>(text.size());
+      return isText ? storeText(text, cell.isNumber(), variable) : storeBytes(text, variable);
+    }
+  }
+}
+
+std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room) {
+  switch (cell.kind) {
+    case Kind::Integer:
+      if (isDecimal(type) && type.scale > 0) {
+        writeDecimal(static_cast<double>(cell.integer), type, room);
+      } else {
+        room = std::to_string(cell.integer);
+      }
+      return room;
+    case Kind::Real:
+      isDecimal(type) ? writeDecimal(cell.real, type, room) : writeReal(cell.real, type, room);
+      return room;
+    case Kind::Bytes:
+      writeHexadecimal(cell.text(), room);
+      return room;
+    case Kind::Text: {
+      const std::string_view text = cell.text();
+      const auto width = static_cast<size_t>(type.length);
+      if (type.sqlType != SQL_CHAR || text.size() >= width) return text;
+      room.assign(text);
+      room.resize(width, ' ');
+      return room;
+    }
+    default:
+      return {};
+  }
+}
+
+const char *readNumber(std::string_view text, double &number) {
+  text = withoutBlanks(text);
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  const char *const end = text.data() + text.size();
+  auto read = std::from_chars(text.data(), end, number);
+  if (read.ec == std::errc::result_out_of_range && read.ptr == end) {
+    // A number next to zero is out of range as well.
+    long double wide = 0;
+    read = std::from_chars(text.data(), end, wide);
+    if (read.ec != std::errc() || std::abs(wide) > 1) return tooLarge;
+    number = static_cast<double>(wide);
+  }
+  return read.ec == std::errc() && read.ptr == end && std::isfinite(number) ? nullptr : noSuchForm;
+}
+
+bool readInteger(std::string_view text, int64_t &number) {
+  text = withoutBlanks(text);
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+  return read.ec == std::errc() && read.ptr == text.data() + text.size();
+}
+
+std::string_view fitting(std::string_view text, size_t size) {
+  if (text.size() <= size) return text;
+  while (size > 0 && (text[size] & 0xc0) == 0x80) --size;
+  return text.substr(0, size);
+}
+
+}  // namespace hrx

@@ -1,0 +1,40 @@
+// Fetched values as the caller's variables want them. Every conversion answers the SQLSTATE of what went
+// wrong, or null: "01004" when a text was cut to fit, "22003" for a number that is too large, "22005" for a
+// value that has no such form. The caller's variables may lie at any address.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "hrxcli.h"
+#include "result.h"
+
+namespace hrx {
+
+// A variable of the caller: its type, place and size in bytes.
+struct Variable {
+  SQLSMALLINT cType;
+  char *value;
+  size_t size;
+};
+
+// The size that a value of the type always has; 0 for texts, bytes and unknown types.
+size_t fixedSizeOf(SQLSMALLINT cType);
+
+// Stores a cell that is not NULL. length is that of the whole value, also when it was cut; room serves texts
+// that have to be composed.
+const char *store(const Cell &cell, const ColumnType &type, const Variable &variable, SQLINTEGER &length,
+                  std::string &room);
+
+// A value as text, exactly as wide as the column's type demands: CHAR(n) padded with blanks, DECIMAL(p,s)
+// with all its decimals. Bytes become hexadecimal digits.
+std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room);
+
+// Reads a text that holds one number and nothing else but blanks.
+const char *readNumber(std::string_view text, double &number);
+bool readInteger(std::string_view text, int64_t &number);
+
+// The part of a text that fits into so many bytes without a broken character at its end.
+std::string_view fitting(std::string_view text, size_t size);
+
+}  // namespace hrx

@@ -1,0 +1,145 @@
+#include "cursor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "database.h"
+
+namespace hrx {
+
+namespace {
+
+constexpr const char *noIndicator = "22002";
+
+}  // namespace
+
+bool Cursor::Problem::isCut(const char *sqlState) {
+  return std::string_view(sqlState).starts_with("01");
+}
+
+void Cursor::open(std::shared_ptr<const Result> result) {
+  ivResult = std::move(result);
+  ivNext = 0;
+}
+
+const Result &Cursor::result() const {
+  if (!ivResult) throw DatabaseError("24000", "There is no result to read.");
+  return *ivResult;
+}
+
+void Cursor::bind(SQLUSMALLINT column, const Target &target) {
+  if (column == 0) throw DatabaseError("07009", "Columns are counted from 1.");
+  if (ivTargets.size() < column) ivTargets.resize(column);
+  ivTargets[column - 1] = target;
+}
+
+SQLRETURN Cursor::fetch() {
+  if (ivNext == result().rows()) return SQL_NO_DATA;
+  SQLUSMALLINT status = SQL_ROW_SUCCESS;
+  const Problem problem = fetchRows(1, &status);
+  if (problem.isFault()) throw DatabaseError(problem.sqlState, textOf(problem));
+  return problem.sqlState ? SQL_SUCCESS_WITH_INFO : SQL_SUCCESS;
+}
+
+SQLRETURN Cursor::fetchBlock(SQLUINTEGER *rows, SQLUSMALLINT *rowStatus) {
+  const size_t count = std::min(ivRowsetSize, result().rows() - ivNext);
+  std::vector<SQLUSMALLINT> ownStatus(rowStatus ? 0 : ivRowsetSize);
+  if (!rowStatus) rowStatus = ownStatus.data();
+  std::fill_n(rowStatus, count, SQL_ROW_SUCCESS);
+  std::fill_n(rowStatus + count, ivRowsetSize - count, SQL_ROW_NOROW);
+  if (rows) *rows = static_cast<SQLUINTEGER>(count);
+  if (count == 0) return SQL_NO_DATA;
+  const Problem problem = fetchRows(count, rowStatus);
+  return problem.sqlState ? SQL_SUCCESS_WITH_INFO : SQL_SUCCESS;
+}
+
+Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
+  ivFirst = std::exchange(ivNext, ivNext + count);
+  ivPieces = {};
+  Problem problem;
+  for (size_t i = 0; i < std::min(ivTargets.size(), result().types().size()); ++i) {
+    if (ivTargets[i].isBound()) fetchColumn(i, count, rowStatus, problem);
+  }
+  if (problem.sqlState) ivDiagnostics.push_back({problem.sqlState, textOf(problem)});
+  return problem;
+}
+
+void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem) {
+  const Target &target = ivTargets[column];
+  const ColumnType &type = ivResult->types()[column];
+  const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
+  const size_t indicatorStep = ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
+  char *const indicators = reinterpret_cast<char *>(target.indicator);
+  Variable variable = target.variable;
+  for (size_t row = 0; row < count; ++row, variable.value += valueStep) {
+    const Cell cell = ivResult->cell(ivFirst + row, column);
+    const char *sqlState = nullptr;
+    SQLINTEGER length = SQL_NULL_DATA;
+    if (cell.kind == Kind::Null) {
+      if (!indicators) sqlState = noIndicator;
+    } else if (target.file.name) {
+      const std::string_view bytes = cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
+      target.file.write(bytes);
+      if (target.fileLength) *target.fileLength = static_cast<SQLINTEGER>(bytes.size());
+      length = 0;
+    } else {
+      sqlState = store(cell, type, variable, length, ivRoom);
+    }
+    if (indicators) std::memcpy(indicators + row * indicatorStep, &length, sizeof length);
+    if (sqlState) {
+      const bool isFault = !Problem::isCut(sqlState);
+      if (isFault) rowStatus[row] = SQL_ROW_ERROR;
+      if (!problem.sqlState || (isFault && !problem.isFault())) problem = {sqlState, row, column};
+    }
+  }
+}
+
+std::string Cursor::textOf(const Problem &problem) const {
+  const size_t row = ivFirst + problem.row;
+  const Cell cell = ivResult->cell(row, problem.column);
+  const std::string where =
+      "Row " + std::to_string(row + 1) + ", column " + std::to_string(problem.column + 1) + ": ";
+  if (cell.kind == Kind::Null) return where + "NULL needs an indicator.";
+  std::string room;
+  const std::string value(fitting(hrx::textOf(cell, {}, room), 60));
+  if (Problem::isCut(problem.sqlState)) return where + "the value was cut to fit: " + value;
+  return where + "the value does not convert: " + value;
+}
+
+SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTEGER *indicator) {
+  if (ivNext == 0 || ivFirst >= result().rows()) throw DatabaseError("24000", "No row has been fetched.");
+  if (column == 0 || column > ivResult->types().size())
+    throw DatabaseError("07009", "There is no such column.");
+  if (column != ivPieces.column) ivPieces = {column, 0, false};
+  if (ivPieces.isEnded) return SQL_NO_DATA;
+
+  const Cell cell = ivResult->cell(ivFirst, column - 1u);
+  const ColumnType &type = ivResult->types()[column - 1u];
+  SQLINTEGER length = SQL_NULL_DATA;
+  SQLRETURN answer = SQL_SUCCESS;
+  if (cell.kind == Kind::Null) {
+    if (!indicator) throw DatabaseError(noIndicator, "NULL needs an indicator.");
+  } else if (fixedSizeOf(variable.cType) != 0) {
+    if (const char *const sqlState = store(cell, type, variable, length, ivRoom)) {
+      throw DatabaseError(sqlState, "The value does not convert.");
+    }
+  } else {
+    const bool isText = variable.cType == SQL_C_CHAR;
+    const std::string_view whole = isText || cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
+    const std::string_view rest = whole.substr(ivPieces.start);
+    const std::string_view piece = rest.substr(0, variable.size - isText);
+    std::memcpy(variable.value, piece.data(), piece.size());
+    if (isText) variable.value[piece.size()] = '\0';
+    length = static_cast<SQLINTEGER>(rest.size());
+    ivPieces.start += piece.size();
+    if (piece.size() < rest.size()) {
+      ivDiagnostics.push_back({"01004", "More of the value is to come."});
+      answer = SQL_SUCCESS_WITH_INFO;
+    }
+  }
+  if (indicator) *indicator = length;
+  ivPieces.isEnded = answer == SQL_SUCCESS;
+  return answer;
+}
+
+}  // namespace hrx

@@ -1,0 +1,54 @@
+#include "description.h"
+
+#include "errors.h"
+
+namespace hrx {
+
+namespace {
+
+// An expression has the type of its first value.
+std::string typeOfExpression(Prepared &statement, int index) {
+  if (!sqlite3_stmt_readonly(statement.handle()) || !statement.step()) return "";
+  const int type = sqlite3_column_type(statement.handle(), index);
+  statement.reset();
+  return type == SQLITE_INTEGER ? "BIGINT"
+         : type == SQLITE_FLOAT ? "DOUBLE"
+         : type == SQLITE_BLOB  ? "BLOB"
+                                : "";
+}
+
+SQLSMALLINT sqlTypeOf(const ColumnType &type) {
+  if (!type.bitData) return type.sqlType;
+  return type.sqlType == SQL_CHAR      ? SQL_BINARY
+         : type.sqlType == SQL_VARCHAR ? SQL_VARBINARY
+                                       : SQL_LONGVARBINARY;
+}
+
+SQLSMALLINT nullabilityOf(sqlite3_stmt *statement, int index) {
+  const char *const table = sqlite3_column_table_name(statement, index);
+  if (!table) return SQL_NULLABLE_UNKNOWN;
+  sqlite3 *const database = sqlite3_db_handle(statement);
+  int isNotNull = 0;
+  if (sqlite3_table_column_metadata(database, sqlite3_column_database_name(statement, index), table,
+                                    sqlite3_column_origin_name(statement, index), nullptr, nullptr,
+                                    &isNotNull, nullptr, nullptr)) {
+    throw failureOf(database);
+  }
+  return isNotNull ? SQL_NO_NULLS : SQL_NULLABLE;
+}
+
+}  // namespace
+
+Description::Description(Database &database, Prepared &statement, SQLUSMALLINT column) {
+  if (column == 0 || column > statement.columns()) throw DatabaseError("07009", "There is no such column.");
+  const int index = column - 1;
+  name = sqlite3_column_name(statement.handle(), index);
+  const char *const declared = sqlite3_column_decltype(statement.handle(), index);
+  type = columnTypeOf(declared ? declared : typeOfExpression(statement, index));
+  sqlType = sqlTypeOf(type);
+  nullable = nullabilityOf(statement.handle(), index);
+  if (type.catalogName == "STRUCT" || type.catalogName == "DISTINCT")
+    distinctType = database.schema() + "." + type.typeName;
+}
+
+}  // namespace hrx

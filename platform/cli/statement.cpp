@@ -1,0 +1,108 @@
+#include "statement.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "result.h"
+
+namespace hrx {
+
+void Statement::prepare(std::string_view text) {
+  close();
+  ivPrepared.reset();
+  ivText = text;
+  prepared();
+}
+
+Prepared &Statement::prepared() {
+  if (ivText.empty()) throw DatabaseError("HY010", "No statement is prepared.");
+  if (!ivPrepared) ivPrepared = std::make_unique<Prepared>(ivConnection.database(), ivText);
+  return *ivPrepared;
+}
+
+SQLRETURN Statement::executeDirect(std::string_view text) {
+  close();
+  ivPrepared.reset();
+  ivText = text;
+  return execute();
+}
+
+SQLRETURN Statement::execute() {
+  close();
+  if (auto kept = ivConnection.database().keptResults().find(ivText)) {
+    read(std::move(kept));
+    return SQL_SUCCESS;
+  }
+  for (size_t i = 0; i < parameterCount(); ++i) {
+    if (i >= ivParameters.size() || !ivParameters[i].isBound()) {
+      throw DatabaseError("07002", "Parameter " + std::to_string(i + 1) + " has no value.");
+    }
+    ivNeedsData = ivNeedsData || ivParameters[i].isSentLater();
+  }
+  if (ivNeedsData) return SQL_NEED_DATA;
+  return run();
+}
+
+size_t Statement::parameterCount() {
+  return static_cast<size_t>(sqlite3_bind_parameter_count(prepared().handle()));
+}
+
+SQLRETURN Statement::nextData(void **token) {
+  if (!ivNeedsData) throw DatabaseError("HY010", "No statement waits for data.");
+  while (ivAsked < parameterCount()) {
+    const Parameter &parameter = ivParameters[ivAsked++];
+    if (!parameter.isSentLater()) continue;
+    if (token) *token = const_cast<void *>(parameter.token());
+    return SQL_NEED_DATA;
+  }
+  ivNeedsData = false;
+  return run();
+}
+
+void Statement::putData(std::string_view piece) {
+  if (!ivNeedsData || ivAsked == 0) throw DatabaseError("HY010", "No parameter waits for data.");
+  ivParameters[ivAsked - 1].send(piece);
+}
+
+SQLRETURN Statement::run() {
+  Prepared &statement = prepared();
+  for (size_t i = 0; i < parameterCount(); ++i)
+    ivParameters[i].bindTo(statement.handle(), static_cast<int>(i + 1));
+  if (!sqlite3_stmt_readonly(statement.handle())) ivConnection.beginWork();
+
+  SQLRETURN answer = SQL_SUCCESS;
+  if (statement.columns() > 0) {
+    KeptResults &kept = ivConnection.database().keptResults();
+    const KeptResults::State state = kept.stateFor(statement.effects());
+    auto result = std::make_shared<const Result>(statement);
+    if (parameterCount() == 0) kept.keep(ivText, statement.effects(), state, result);
+    read(std::move(result));
+  } else {
+    while (statement.step()) {
+    }
+    const bool changesRows = statement.effects().changesRows();
+    ivRowCount = changesRows ? static_cast<size_t>(sqlite3_changes64(ivConnection.database().handle())) : 0;
+    if (changesRows && ivRowCount == 0) answer = SQL_NO_DATA;
+  }
+  return answer;
+}
+
+void Statement::read(std::shared_ptr<const Result> result) {
+  ivRowCount = result->rows();
+  cursor.open(std::move(result));
+}
+
+void Statement::close() {
+  cursor.close();
+  ivNeedsData = false;
+  ivAsked = 0;
+  for (Parameter &parameter : ivParameters) parameter.forgetData();
+}
+
+void Statement::bind(SQLUSMALLINT number, const Parameter &parameter) {
+  if (number == 0) throw DatabaseError("07009", "Parameters are counted from 1.");
+  if (ivParameters.size() < number) ivParameters.resize(number);
+  ivParameters[number - 1] = parameter;
+}
+
+}  // namespace hrx
