@@ -7,9 +7,11 @@
 #include <string_view>
 #include <vector>
 
+#include "database.h"
+
 namespace hrx {
 
-struct Token {
+struct HRX_EXPORT Token {
   enum Kind { Word, QuotedName, Literal, Number, Symbol, End };
   Kind kind;
   std::string_view text;  // as written, quotes included
@@ -20,10 +22,10 @@ struct Token {
 
 // The tokens of a text without its comments and white space, closed by one End. Throws DatabaseError (42603) for a
 // literal or quoted name that is never closed.
-std::vector<Token> tokensOf(std::string_view text);
+HRX_EXPORT std::vector<Token> tokensOf(std::string_view text);
 
 // The length of the first statement of a script, its closing semicolon included; 0 when it is not complete.
-size_t statementLength(std::string_view script);
+HRX_EXPORT size_t statementLength(std::string_view script);
 
 // One HRX statement as SQLite runs it. Throws DatabaseError when something follows the statement.
 std::string asSQLite(std::string_view statement);

@@ -1,0 +1,28 @@
+// The memory of one argument, as a routine reads it or leaves its result there:
+//
+//   VARCHAR               the text and a zero byte
+//   CLOB, mining value    its length in 32 bits, then that many bytes; the length of a result is at first its
+//   room CALLID                19 bytes INTEGER, SMALLINT     32 and 16 bits DOUBLE                64 bits
+//
+// Only its null indicator tells a NULL: the memory holds an empty text or zeros then.
+#pragma once
+
+#include <memory>
+
+#include "database.h"
+#include "routines.h"
+
+namespace hrx {
+
+using ArgumentMemory = std::unique_ptr<char[]>;
+
+// An input. Throws DatabaseError when the value does not suit the parameter.
+ArgumentMemory memoryOf(const Parameter &parameter, const Value &value);
+
+// Room for a result; that of a text is given in bytes.
+ArgumentMemory roomFor(const Parameter &parameter, uint32_t room);
+
+// The result that a routine left in its room. Throws DatabaseError when it claims more than there was.
+Value resultIn(const ArgumentMemory &memory, const Parameter &parameter, uint32_t room);
+
+}  // namespace hrx

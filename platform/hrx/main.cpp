@@ -1,0 +1,62 @@
+// hrx DATABASE [SCRIPT.sql ...] [--keep-going]
+//
+// The server process in small: runs the statements of the scripts, or of the standard input, on an SQLite
+// file. Exit status 1 tells that a statement failed; without --keep-going it was the last one that ran.
+#include <fstream>
+#include <iostream>
+
+#include "session.h"
+
+namespace {
+
+int fail(const std::string &text) {
+  std::cerr << "hrx: " << text << '\n';
+  return 1;
+}
+
+// Opens a script and touches its first byte: a folder opens like a file and fails only then.
+bool open(std::ifstream &script, const std::string &name) {
+  script.open(name);
+  script.peek();
+  const bool isReadable = script.is_open() && !script.bad();
+  script.clear();
+  return isReadable;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  std::vector<std::string> files;
+  bool keepGoing = false;
+  for (const std::string argument : std::span(argv, argc).subspan(1)) {
+    if (argument == "--keep-going") {
+      keepGoing = true;
+    } else if (argument.starts_with("-")) {
+      return fail("unknown option " + argument);
+    } else {
+      files.push_back(argument);
+    }
+  }
+  if (files.empty()) return fail("usage: hrx DATABASE [SCRIPT.sql ...] [--keep-going]");
+
+  // All scripts are there before the first one changes anything.
+  std::vector<std::ifstream> scripts(files.size() - 1);
+  for (size_t i = 0; i < scripts.size(); ++i) {
+    if (!open(scripts[i], files[i + 1])) return fail("cannot read " + files[i + 1]);
+  }
+
+  std::ios::sync_with_stdio(false);
+  bool succeeded = true;
+  try {
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
+    hrx::Session session(files[0], program.parent_path(), std::cout, std::cerr);
+    if (scripts.empty()) succeeded = session.run(std::cin, keepGoing);
+    for (std::ifstream &script : scripts) {
+      if (succeeded || keepGoing) succeeded = session.run(script, keepGoing) && succeeded;
+    }
+  } catch (const std::exception &error) {
+    return fail(error.what());
+  }
+  if (!std::cout.flush()) return fail("cannot write the results");
+  return succeeded ? 0 : 1;
+}

@@ -1,0 +1,36 @@
+// The statements of a script, one after the other. No more is read than a statement needs, so that a user who
+// types them gets each answer at once.
+#pragma once
+
+#include <istream>
+#include <optional>
+#include <string>
+
+#include "dialect.h"
+
+namespace hrx {
+
+class Script {
+public:
+  explicit Script(std::istream &text) : ivText(text) {}
+
+  // The next statement, or nothing at the end. The last one may lack its semicolon.
+  std::optional<std::string> next() {
+    size_t length = statementLength(ivRead);
+    for (std::string line; length == 0 && std::getline(ivText, line);) {
+      ivRead += line + '\n';
+      if (line.find(';') != std::string::npos) length = statementLength(ivRead);
+    }
+    if (length == 0) length = ivRead.size();
+    if (length == 0) return std::nullopt;
+    std::string statement = ivRead.substr(0, length);
+    ivRead.erase(0, length);
+    return statement;
+  }
+
+private:
+  std::istream &ivText;
+  std::string ivRead;  // but not yet given
+};
+
+}  // namespace hrx

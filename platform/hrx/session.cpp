@@ -1,0 +1,172 @@
+#include "session.h"
+
+#include "script.h"
+#include "tokenReader.h"
+
+namespace hrx {
+namespace {
+
+struct Call {
+  std::string name;
+  std::vector<std::string_view> arguments;  // the text of each expression
+};
+
+// The arguments of a call up to its closing parenthesis.
+std::vector<std::string_view> readArguments(TokenReader &tokens) {
+  std::vector<std::string_view> arguments;
+  if (tokens.takeIf(")")) return arguments;
+  do {
+    const char *begin = tokens.next().text.data();
+    const char *end = begin;
+    for (int depth = 0; depth > 0 || !(tokens.next().is(",") || tokens.next().is(")"));) {
+      if (tokens.atEnd()) tokens.fail("\")\"");
+      const Token token = tokens.take();
+      depth += token.is("(") - token.is(")");
+      end = token.text.data() + token.text.size();
+    }
+    arguments.emplace_back(begin, end);
+  } while (tokens.takeIf(","));
+  tokens.expect(")");
+  return arguments;
+}
+
+Call readCall(std::string_view statement) {
+  TokenReader tokens(statement);
+  tokens.expect("CALL");
+  Call call;
+  call.name = tokens.word("a procedure's name");
+  tokens.expect("(");
+  call.arguments = readArguments(tokens);
+  tokens.takeIf(";");
+  if (!tokens.atEnd()) tokens.fail("the end");
+  return call;
+}
+
+void printValue(std::ostream &out, const Value &value) {
+  if (const auto *number = std::get_if<int64_t>(&value)) {
+    out << *number;
+  } else if (const auto *real = std::get_if<double>(&value)) {
+    char text[32];
+    out << sqlite3_snprintf(sizeof text, text, "%!.15g", *real);
+  } else if (const auto *text = std::get_if<std::string>(&value)) {
+    out << *text;
+  } else if (const auto *bytes = std::get_if<Blob>(&value)) {
+    out << "x'";
+    for (unsigned char byte : *bytes) out << "0123456789ABCDEF"[byte >> 4] << "0123456789ABCDEF"[byte & 15];
+    out << '\'';
+  }
+}
+
+}  // namespace
+
+Session::Session(const std::string &databaseFile, const std::filesystem::path &extender,
+                 std::ostream &results, std::ostream &messages)
+    : ivDatabase(databaseFile, true),
+      ivResults(results),
+      ivMessages(messages),
+      ivRoutines(readRoutines(extender / "routines.txt")),
+      ivCaller(ivDatabase, extender,
+               [this](const std::string &sqlState, const std::string &text) { report(sqlState, text); }) {
+  for (const Routine &routine : ivRoutines) {
+    if (routine.kind != Routine::Method) continue;
+    ivDatabase.defineFunction(
+        routine.name, static_cast<int>(routine.inputCount()),
+        [this, &routine](std::span<const Value> inputs) { return ivCaller.call(routine, inputs).front(); });
+  }
+}
+
+bool Session::run(std::istream &text, bool keepGoing) {
+  bool succeeded = true;
+  Script script(text);
+  while (auto statement = script.next()) {
+    try {
+      execute(*statement);
+    } catch (const DatabaseError &error) {
+      report(error.sqlState, error.what());
+      succeeded = false;
+      if (!keepGoing) break;
+    }
+    ivResults.flush();
+  }
+  return succeeded;
+}
+
+void Session::execute(std::string_view statement) {
+  const TokenReader tokens(statement);
+  if (tokens.atEnd() || tokens.next().is(";")) return;
+  if (tokens.next().is("CALL")) {
+    call(statement);
+  } else {
+    ivDatabase.run(statement, [this](std::span<const Value> row) { print(row); });
+  }
+}
+
+void Session::call(std::string_view statement) {
+  const auto [name, arguments] = readCall(statement);
+  const Routine &routine = procedureNamed(name);
+  const std::vector<Value> inputs = inputsOf(routine, arguments);
+
+  const bool inTransaction = !sqlite3_get_autocommit(ivDatabase.handle());
+  std::vector<Value> results;
+  try {
+    results = ivCaller.call(routine, inputs);
+  } catch (const DatabaseError &) {
+    settleTransaction(inTransaction, "ROLLBACK");
+    throw;
+  }
+  settleTransaction(inTransaction, "COMMIT");
+  if (!results.empty()) print(results);
+}
+
+const Routine &Session::procedureNamed(const std::string &name) const {
+  for (const Routine &routine : ivRoutines) {
+    if (routine.kind == Routine::Procedure && Token{Token::Word, name}.is(routine.name)) return routine;
+  }
+  throw DatabaseError("42884", "There is no procedure " + name + ".");
+}
+
+// Checks the arguments of a call against the declaration and evaluates those that go in.
+std::vector<Value> Session::inputsOf(const Routine &routine, std::span<const std::string_view> arguments) {
+  if (arguments.size() != routine.parameters.size()) {
+    throw DatabaseError("42884", routine.name + " takes " + std::to_string(routine.parameters.size()) +
+                                     " arguments instead of " + std::to_string(arguments.size()) + ".");
+  }
+  std::string select;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const Parameter &parameter = routine.parameters[i];
+    if (parameter.isResult != (arguments[i] == "?")) {
+      throw DatabaseError("42886",
+                          "The argument \"" + parameter.name + "\" of " + routine.name +
+                              (parameter.isResult ? " is a result: write ?." : " needs a value, not ?."));
+    }
+    if (!parameter.isResult)
+      select.append(select.empty() ? "SELECT (" : ", (").append(arguments[i]).append(")");
+  }
+  std::vector<Value> inputs;
+  if (!select.empty()) {
+    ivDatabase.run(select, [&](std::span<const Value> row) { inputs.assign(row.begin(), row.end()); });
+  }
+  return inputs;
+}
+
+// A routine may begin a transaction on its caller's connection, or commit the one that it finds there. The
+// user's own transaction goes on; without one, the call ends what the routine began.
+void Session::settleTransaction(bool wasOpen, const char *end) {
+  const bool isOpen = !sqlite3_get_autocommit(ivDatabase.handle());
+  if (isOpen != wasOpen) ivDatabase.run(wasOpen ? "BEGIN" : end);
+}
+
+void Session::print(std::span<const Value> row) {
+  for (size_t i = 0; i < row.size(); ++i) {
+    if (i > 0) ivResults << '|';
+    printValue(ivResults, row[i]);
+  }
+  ivResults << '\n';
+}
+
+void Session::report(const std::string &sqlState, const std::string &text) {
+  ivResults.flush();  // so that both streams read in order at a terminal
+  ivMessages << "SQLSTATE " << sqlState << ": " << text << std::endl;
+}
+
+}  // namespace hrx

@@ -1,0 +1,48 @@
+// What a user of the server sees: runs statements and prints what they answer.
+//
+// A row is one line with | between its columns; NULL prints as nothing and a binary value as x'..'. An error
+// or a warning prints as "SQLSTATE 38M01: text". Besides SQL there is
+//
+//   CALL procedure(expression, ?, ...);      ? stands for a result; the results are printed as a row
+#pragma once
+
+#include <filesystem>
+#include <istream>
+#include <ostream>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "database.h"
+#include "routineCaller.h"
+#include "routines.h"
+
+namespace hrx {
+
+class Session {
+public:
+  // Opens the database file, or creates it. The extender's folder holds routines.txt and its libraries.
+  // Throws DatabaseError.
+  Session(const std::string &databaseFile, const std::filesystem::path &extender, std::ostream &results,
+          std::ostream &messages);
+
+  // Runs the statements of a script up to the first that fails, or all of them. True when none failed.
+  bool run(std::istream &script, bool keepGoing);
+
+private:
+  void execute(std::string_view statement);
+  void call(std::string_view statement);
+  const Routine &procedureNamed(const std::string &name) const;
+  std::vector<Value> inputsOf(const Routine &routine, std::span<const std::string_view> arguments);
+  void print(std::span<const Value> row);
+  void report(const std::string &sqlState, const std::string &text);
+  void settleTransaction(bool wasOpen, const char *end);
+
+  Database ivDatabase;
+  std::ostream &ivResults;
+  std::ostream &ivMessages;
+  std::vector<Routine> ivRoutines;
+  RoutineCaller ivCaller;
+};
+
+}  // namespace hrx

@@ -1,0 +1,61 @@
+#include <hrxcli.h>
+
+#include <cstring>
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+struct Clob {
+  uint32_t length;
+  char data[];
+};
+
+std::string textOf(const Clob *clob) {
+  return {clob->data, clob->length};
+}
+
+uint32_t codePageOf(const void *database) {
+  uint32_t codePage;
+  std::memcpy(&codePage, static_cast<const char *>(database) + 268, sizeof codePage);
+  return codePage;
+}
+
+}  // namespace
+
+#define PROCEDURE extern "C" __attribute__((visibility("default"))) int
+
+PROCEDURE qrv_tell(Clob *task, unsigned char *callId, char *name, char *seen, short *nulls, char *sqlState,
+                   char *procedure, char *, char *message, void *database) {
+  std::string text = textOf(task) + ' ';
+  for (int i = 0; i < 19; ++i) text += std::to_string(callId[i]);
+  text += std::string(" ") + name + " nulls";
+  for (int i = 0; i < 4; ++i) text += ' ' + std::to_string(nulls[i]);
+  text += std::string(" ") + sqlState + '[' + message + "] " + procedure + ' ' +
+          std::to_string(codePageOf(database));
+  std::strcpy(seen, text.c_str());
+  return 0;
+}
+
+// Claims the doubled length even where it has no room for it.
+PROCEDURE qrv_double(Clob *text, Clob *doubled, short *, char *, char *, char *, char *, void *) {
+  const std::string both = textOf(text) + textOf(text);
+  if (both.size() <= doubled->length) std::memcpy(doubled->data, both.data(), both.size());
+  doubled->length = both.size();
+  return 0;
+}
+
+// Returns -1 when it is asked to fail without a word.
+PROCEDURE qrv_end(char *wanted, char *text, char *result, short *nulls, char *sqlState, char *, char *,
+                  char *message, void *) {
+  std::strcpy(result, "done");
+  if (nulls[0] < 0) return -1;
+  std::strcpy(sqlState, wanted);
+  std::strcpy(message, text);
+  return 0;
+}
+
+PROCEDURE qrv_throw(char *what, short *nulls, char *, char *, char *, char *, void *) {
+  if (nulls[0] < 0) throw 5;
+  throw std::runtime_error(what);
+}

@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+#include <session.h>
+#include <unistd.h>
+
+#include <sstream>
+
+namespace {
+
+// Runs a script on a fresh database with the routines of the folder extender/; gives results and messages in
+// order.
+std::string answerTo(const std::string &script, bool keepGoing = true) {
+  std::string folder = std::filesystem::temp_directory_path() / "hrxXXXXXX";
+  if (mkdtemp(folder.data()) == nullptr) return "no temporary folder";
+  std::istringstream statements(script);
+  std::ostringstream output;
+  {
+    hrx::Session session(folder + "/test.db", TEST_EXTENDER, output, output);
+    session.run(statements, keepGoing);
+  }
+  std::filesystem::remove_all(folder);
+  return output.str();
+}
+
+struct Case {
+  std::string script, output;
+};
+
+void check(std::initializer_list<Case> cases) {
+  for (const auto &[script, output] : cases) EXPECT_EQ(answerTo(script), output) << script;
+}
+
+TEST(Session, printsEveryKindOfValue) {
+  check({{"SELECT 1, 2.0, 0.1, 1e300, 'a|b', NULL, x'00Ff';", "1|2.0|0.1|1.0e+300|a|b||x'00FF'\n"},
+         {"VALUES (1), (2)", "1\n2\n"}});
+}
+
+TEST(Session, findsStatementsWhereverTheyEnd) {
+  check({{"SELECT 1; SELECT\n 'a;\n--b' -- c;\n; /* ; */ ; SELECT 3", "1\na;\n--b\n3\n"},
+         {"\n-- nothing\n", ""}});
+}
+
+TEST(Session, stopsAtTheFirstErrorUnlessItKeepsGoing) {
+  const std::string script = "SELECT 1; CALL nothing(); SELECT 2;";
+  EXPECT_EQ(answerTo(script, false), "1\nSQLSTATE 42884: There is no procedure nothing.\n");
+  EXPECT_EQ(answerTo(script), "1\nSQLSTATE 42884: There is no procedure nothing.\n2\n");
+}
+
+TEST(Session, givesAProcedureItsArguments) {
+  const std::string zeros(19, '0');
+  check({{"CREATE TABLE t(task CLOB); INSERT INTO t VALUES ('<a,(b>');"
+          "call QRV_TELL((SELECT task FROM t), x'01000000000000000000000000000000000009', 'a' || 'b', ?);",
+          "<a,(b> 1000000000000000009 ab nulls 0 0 0 0 00000[] qrv_tell 1208\n"},
+         {"CALL qrv_tell(NULL, NULL, NULL, ?);", " " + zeros + "  nulls -1 -1 -1 0 00000[] qrv_tell 1208\n"},
+         {"CALL qrv_double('abcde', ?);", "abcdeabcde\n"}});
+}
+
+TEST(Session, refusesACallThatDoesNotFitTheDeclaration) {
+  check({{"CALL qrv_double('a');", "SQLSTATE 42884: qrv_double takes 2 arguments instead of 1.\n"},
+         {"CALL qrv_double(?, ?);",
+          "SQLSTATE 42886: The argument \"text\" of qrv_double needs a value, not ?.\n"},
+         {"CALL qrv_double('a', 'b');",
+          "SQLSTATE 42886: The argument \"doubled\" of qrv_double is a result: write ?.\n"},
+         {"CALL qrv_double(5, ?);", "SQLSTATE 42804: The argument \"text\" must be a text.\n"},
+         {"CALL qrv_throw('a' || char(0));",
+          "SQLSTATE 42804: The argument \"what\" must be a text without zero bytes.\n"},
+         {"CALL qrv_tell('', x'01', '', ?);",
+          "SQLSTATE 42804: The argument \"callId\" must be 19 bytes long.\n"},
+         {"CALL qrv_run('', 3000000000, '');",
+          "SQLSTATE 42804: The argument \"commit\" must be between -2147483648 and 2147483647.\n"},
+         {"CALL qrv_throw('a') x;", "SQLSTATE 42601: expected the end instead of \"x\"\n"},
+         {"CALL qrv_throw('a'", "SQLSTATE 42601: expected \")\" instead of the end\n"}});
+}
+
+TEST(Session, givesAMethodItsArguments) {
+  check({{"SELECT udf_tell('<self>', '<other>', 'name', 7, 2);",
+          "<self> <other> name 7 2.000000 nulls 0 0 0 0 0 0 0 udf_tell\n"},
+         {"SELECT udf_tell(NULL, NULL, NULL, NULL, NULL);",
+          "   0 0.000000 nulls -1 -1 -1 -1 -1 -1 -1 udf_tell\n"},
+         {"SELECT udf_half('', 5.0), udf_half('', NULL), udf_length('abc');", "2.5||3\n"}});
+}
+
+TEST(Session, hasRoomForALongMiningValue) {
+  check({{"SELECT length(udf_repeat(printf('%.*c', 2000000, 'x'), 3));", "6000000\n"}});
+}
+
+TEST(Session, reportsHowARoutineEnds) {
+  check(
+      {{"CALL qrv_end('38M01', 'wrong', ?);", "SQLSTATE 38M01: wrong\n"},
+       {"CALL qrv_end('01HM0', 'careful', ?);", "SQLSTATE 01HM0: careful\ndone\n"},
+       {"CALL qrv_end(NULL, '', ?);", "SQLSTATE 38000: qrv_end failed with status -1.\n"},
+       {"CALL qrv_double('abcdef', ?);", "SQLSTATE 39000: The result \"doubled\" is longer than its room.\n"},
+       {"SELECT udf_end('', '38M01');", "SQLSTATE 38M01: as asked\n"},
+       {"SELECT udf_end('', '01HM0');", "SQLSTATE 01HM0: as asked\ndone\n"}});
+}
+
+TEST(Session, outlivesAnExceptionThatLeavesARoutine) {
+  check({{"CALL qrv_throw('oops'); CALL qrv_throw(NULL); SELECT 1;",
+          "SQLSTATE 38000: qrv_throw ended with an exception: oops\n"
+          "SQLSTATE 38000: qrv_throw ended with an exception.\n1\n"}});
+}
+
+TEST(Session, tellsWhichRoutineIsNotInstalled) {
+  EXPECT_TRUE(
+      answerTo("SELECT udf_missing('');").starts_with("SQLSTATE 39000: udf_missing is not installed: "));
+}
+
+}  // namespace
