@@ -1,0 +1,29 @@
+// Functions that run when the process ends: at its normal exit, and when one of the twelve signals arrives
+// that usually end it.
+//
+// The database server has its own handlers for these signals. Ours runs our functions, puts the action back
+// that was in force before, and raises the signal again for the same thread, so that the server's handler, or
+// the default action, still takes place. Whoever survives that finds our handler in force again.
+#pragma once
+
+#include "export.h"
+
+class QRV_EXPORT QRVUProcess {
+public:
+  using EndCallback = void (*)();
+  using SignalCallback = void (*)(int signal);
+
+  static constexpr int stackMax = 10;  // registrations that a signal takes
+
+  // Also runs when our library is unloaded. The functions run newest first; returns 0, or another value when
+  // there is no room.
+  static int atNormalExit(EndCallback callback);
+  // On this signal (1 to 64) runs the signal callback or, when that is null, the end callback, the newest
+  // first. They must be safe in a signal handler. Returns 0, or -2 when the signal already has all its
+  // registrations.
+  static short atSignal(int signal, SignalCallback signalCallback, EndCallback endCallback);
+  // The same for all twelve signals. Returns 1, or the first negative result.
+  static short atEndSignal(SignalCallback signalCallback, EndCallback endCallback);
+  // At normal exit and on the twelve signals.
+  static short atTheEnd(EndCallback callback);
+};

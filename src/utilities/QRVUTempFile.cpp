@@ -1,0 +1,145 @@
+#include "QRVUTempFile.h"
+
+#include <fcntl.h>
+#include <pthread.h>
+#include <sched.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
+#include <map>
+
+#include "QRVUProcess.h"
+
+namespace {
+
+// ---- What the end of the process removes
+// --------------------------------------------------------------------------
+
+struct Registration {
+  std::string path;
+  bool onSignal;
+};
+using Registry = std::map<uint64_t, Registration>;  // in the order of registration
+
+Registry &registry = *new Registry;  // never destroyed: static objects may own files to the very end
+std::atomic_flag registryLock;
+
+// Files are removed in a signal handler too. So that it never waits for the thread that it has interrupted, a
+// thread that holds the lock takes no signals; and it neither allocates nor frees memory.
+class RegistryLock {
+public:
+  RegistryLock() {
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, &ivCallersMask);
+    while (registryLock.test_and_set(std::memory_order_acquire)) sched_yield();
+  }
+  ~RegistryLock() {
+    registryLock.clear(std::memory_order_release);
+    pthread_sigmask(SIG_SETMASK, &ivCallersMask, nullptr);
+  }
+
+private:
+  sigset_t ivCallersMask;
+};
+
+void removeRegisteredFiles(bool onSignalOnly) {
+  if (std::getenv("QRV_DEBUG")) {
+    constexpr std::string_view message = "QRV_DEBUG is set, no tmp-file removed\n";
+    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, message.data(), message.size());
+    return;
+  }
+  const RegistryLock lock;
+  for (auto entry = registry.rbegin(); entry != registry.rend(); ++entry)
+    if (entry->second.onSignal || !onSignalOnly) std::remove(entry->second.path.c_str());
+}
+
+uint64_t enter(const std::string &path, bool onSignal) {
+  static const bool hooked = [] {
+    QRVUProcess::atNormalExit([] { removeRegisteredFiles(false); });
+    return QRVUProcess::atTheEnd([] { removeRegisteredFiles(true); }) > 0;
+  }();
+  static_cast<void>(hooked);
+  static std::atomic<uint64_t> last = 0;
+  Registry entry;
+  const uint64_t id = ++last;
+  entry.emplace(id, Registration{path, onSignal});
+  const RegistryLock lock;
+  registry.merge(entry);
+  return id;
+}
+
+void strike(uint64_t id) {
+  Registry::node_type entry;  // freed after the lock
+  const RegistryLock lock;
+  entry = registry.extract(id);
+}
+
+// ---- Names
+// --------------------------------------------------------------------------------------------------------
+
+// Makes the file and turns the path, a pattern, into its name. -1 with errno set when that fails.
+int createFile(std::string &path, const std::string &directory, const std::string &prefix) {
+  static const std::string suffix = [] {
+    char text[16];
+    return std::string(text, std::snprintf(text, sizeof text, ".%x", static_cast<unsigned int>(gethostid())));
+  }();
+  path = QRVUFile::concatPathFileName(directory.empty() ? QRVUFile::getTempDirectory() : directory,
+                                      prefix + "XXXXXX" + suffix);
+  return mkostemps(path.data(), static_cast<int>(suffix.size()), O_CLOEXEC);
+}
+
+}  // namespace
+
+std::string QRVUFile::getTempDirectory() {
+  const char *configured = secure_getenv("TMPDIR");
+  return concatPathFileName(configured && isDirectory(configured) ? configured : P_tmpdir, "");
+}
+
+std::string QRVUFile::newTempDirFileName(const std::string &directory, const std::string &prefix) {
+  std::string path;
+  const int descriptor = createFile(path, directory, prefix);
+  if (descriptor < 0) return "";
+  ::close(descriptor);
+  return path;
+}
+
+void QRVUFile::onTriggerRemove(const std::string &path, bool trigger) {
+  enter(path, trigger);
+}
+
+// ---- The owner
+// ----------------------------------------------------------------------------------------------------
+
+QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal) {
+  const int descriptor = createFile(ivPath, directory, prefix);
+  if (descriptor < 0) return;
+  ivStream.reset(fdopen(descriptor, "w+b"));
+  ivRegistration = enter(ivPath, removal == AT_ANY_END);
+}
+
+QRVUTempFile::~QRVUTempFile() {
+  if (!ivRegistration) return;
+  ivStream.reset();
+  std::remove(ivPath.c_str());
+  strike(ivRegistration);
+}
+
+bool QRVUTempFile::close() {
+  return !ivStream || std::fclose(ivStream.release()) == 0;
+}
+
+bool QRVUTempFile::reopen() {
+  ivStream.reset();
+  ivStream.reset(std::fopen(ivPath.c_str(), "r+be"));
+  return ivStream != nullptr;
+}
+
+void QRVUTempFile::swap(QRVUTempFile &other) noexcept {
+  ivPath.swap(other.ivPath);
+  ivStream.swap(other.ivStream);
+  std::swap(ivRegistration, other.ivRegistration);
+}
