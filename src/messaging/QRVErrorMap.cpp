@@ -42,7 +42,7 @@ namespace {
 struct Range {
   int32_t first, last;
 };
-constexpr Range engineMessages[] = {
+constexpr Range engineRanges[] = {
     {3000, 3199},  // clustering
     {3200, 3299},  // radial basis functions
     {4000, 4499},  // neural networks
@@ -70,7 +70,7 @@ short QRVErrorMap::getExternalError(QRVCallType callType, int32_t number, short 
   }
   const Codes &codes = callType == QRV_CALL_SQL ? sqlCodes : otherCodes;
   bool ofEngine = std::ranges::any_of(
-      engineMessages, [&](const Range &range) { return range.first <= number && number <= range.last; });
+      engineRanges, [&](const Range &range) { return range.first <= number && number <= range.last; });
   code = severity == QRV_WARNING ? codes.warning : ofEngine ? codes.engine : codes.other;
   return 0;
 }

@@ -11,22 +11,27 @@
 
 #include "QRVString.h"
 
-// One insert. A null pointer leaves the place empty.
+// One insert on its way into a call. It only refers to the text, so that a trace record that is switched off
+// copies nothing. A null pointer leaves the place empty.
 class QRVInsert {
 public:
-  QRVInsert(const char *text) {
-    if (text) ivText = text;
-  }
-  QRVInsert(const QRVString &text) : ivText(text) {}
+  QRVInsert(const char *text) : ivIsNull(!text), ivText(text ? text : "") {}
+  QRVInsert(const QRVString &text) : ivText(text.view()) {}
   QRVInsert(const std::string &text) : ivText(text) {}
-  QRVInsert(std::integral auto number) : ivText(QRVString::fromInt(static_cast<long>(number))) {}
+  QRVInsert(std::integral auto number) : ivIsNumber(true), ivNumber(static_cast<long>(number)) {}
 
-  const std::optional<QRVString> &text() const { return ivText; }
+  std::optional<QRVString> text() const {
+    if (ivIsNull) return std::nullopt;
+    return ivIsNumber ? QRVString::fromInt(ivNumber) : QRVString(ivText);
+  }
 
 private:
-  std::optional<QRVString> ivText;
+  bool ivIsNull = false, ivIsNumber = false;
+  long ivNumber = 0;
+  std::string_view ivText;
 };
 
+// The nine places of a message, with texts of their own.
 class QRVInserts {
 public:
   static constexpr size_t Count = 9;
@@ -39,6 +44,8 @@ public:
   }
 
   const std::optional<QRVString> &operator[](size_t position) const { return ivTexts[position]; }
+  auto begin() const { return ivTexts.begin(); }
+  auto end() const { return ivTexts.end(); }
 
 private:
   std::array<std::optional<QRVString>, Count> ivTexts;

@@ -1,5 +1,5 @@
 // QRVMsg is how every layer tells what happens. While a thread of the server runs a call, the thread has one
-// messaging object, which the error object of the call (QRVDMError) makes and ends. Through it
+// messaging object, which the error objects of the call (QRVDMError) make and end. Through it
 // - a failure is raised as a message: severity, component, number and inserts. It reaches the error log, the
 // trace,
 //   the task's error table and, as the thread's current error, the caller of the routine;
@@ -7,6 +7,9 @@
 // A thread without the object reports nothing.
 //
 //   if (rows < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {rows});
+//
+// The texts stand in platform/messages. A test looks there for every number that is raised: one that does not
+// stand in the call itself belongs into a constant or a table whose name contains "message".
 #pragma once
 
 #include <memory>
@@ -15,9 +18,35 @@
 #include "QRVErrorMap.h"
 #include "QRVInserts.h"
 #include "QRVMemory.h"
+#include "QRVStatus.h"
+#include "QRVULogFile.h"
 
-// An engine that is told QRV_CANCEL_REQUESTED stops its task.
-enum QRVCancelState : int { QRV_NO_CANCEL = 0, QRV_CANCEL_REQUESTED = 1 };
+class QRVConnection;
+class QRVErrorLog;
+class QRVMessageCatalog;
+class QRVReportTable;
+struct QRVKernelInfo;
+struct QRVProgress;
+
+struct QRVMessage {
+  short severity = QRV_INFORMATION;
+  int32_t number = 0;  // 0: none
+  QRVString text;      // "E 2756: A record cannot be written ..."
+};
+
+// What messaging has to know of a call.
+struct QRVCallSetup {
+  QRVCallType type = QRV_CALL_SQL;
+  QRVString name;                     // of the routine
+  QRVCallId id;                       // of the rows in the error table and the progress table
+  const char *catalogPath = nullptr;  // null: "qrvmsg"
+  const char *errorFile = nullptr;    // null: the standard error stream; "NONE": no error log
+  QRVULogFile::Origin errorFileOrigin = QRVULogFile::CONFIGURED;
+  QRVString errorTable;                   // empty: none
+  QRVConnection *connection = nullptr;    // to the tables; it must outlive the messaging object
+  const UConverter *converter = nullptr;  // of the call's code page; null: the system's
+  const QRVLocale *locale = nullptr;      // null: the system's
+};
 
 class QRV_EXPORT QRVMsg {
 public:
@@ -25,6 +54,14 @@ public:
   // ----------------------------------------------------------------------
   static bool instanceExists() { return getInstance(); }
   static QRVMsg *getInstance();  // null when the thread has none
+
+  // Each init takes a reference and replaces the object; the exit of the last one ends it. As long as the
+  // connection stays the same or is not given, the new object goes on for the old one: with its call id, its
+  // progress, and its error table unless another one is given. Returns -2 when something could not be set up,
+  // which has been raised; the object works without it.
+  static short init(const QRVCallSetup &setup);
+  static void exit();
+  ~QRVMsg();
 
   // ---- Messages
   // ---------------------------------------------------------------------------------------------- Raises a
@@ -34,14 +71,32 @@ public:
                          const QRVInserts &inserts = {});
   short iexception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
 
-  // Writes a numbered trace record and nothing else; it needs no messaging object. Level 0 and 1 show at
-  // QRVTRC_BASIC, 2 at QRVTRC_MOST, higher ones at QRVTRC_ALL, negative ones never.
-  static void trace(QRV_Component component, int level, int32_t number, const QRVInserts &inserts = {});
+  // The most important message since the last reset: information gives way to everything, a warning to
+  // warnings and errors, an error only to the next error.
+  const QRVMessage &currentError() const { return ivCurrentError; }
+  void iresetMessage() { ivCurrentError = {}; }
+  // Lets a warning take the place of an error that the caller tolerates.
+  void itolerateError() { ivCurrentError.severity = QRV_INFORMATION; }
 
-  // ---- Progress; each update writes one row of the progress table
-  // ---------------------------------------------
-  QRVCancelState iwriteStatus(int32_t phase, int32_t iteration, double progress, int32_t quality,
-                              double qualityValue, int32_t message, const QRVInserts &inserts = {});
+  // The text of a number; the default text when the catalog has none.
+  QRVString igetMessage(int32_t number, const char *defaultText, const QRVInserts &inserts = {}) const;
+  QRVString igetFullMessage(int32_t number, short severity, const QRVInserts &inserts = {}) const;
+
+  // Writes a numbered trace record and nothing else; it needs no messaging object. Levels 0 and 1 show at
+  // QRVTRC_BASIC, 2 at QRVTRC_MOST, higher ones at QRVTRC_ALL, negative ones never.
+  static void trace(QRV_Component component, int level, int32_t number,
+                    std::initializer_list<QRVInsert> inserts = {});
+
+  // ---- Progress
+  // ---------------------------------------------------------------------------------------------- Starts the
+  // reports into a progress table. A task owns its rows: those of an earlier run are removed, a start row is
+  // written now and an end row when messaging ends. Whoever wants to cancel a task only looks at them.
+  short iinitStatus(const QRVString &table, bool ownsRows);
+  // Starts the reports into a file, which is emptied. Returns 1 without a name.
+  short iinitStatus(const QRVString &file);
+
+  // Each of these writes the whole status once. What it does not name stays as it was.
+  QRVCancelState iwriteStatus(const QRVStatus &status);
   QRVCancelState iupdateStatusPhase(int32_t phase, int32_t iteration, double progress);
   QRVCancelState iupdateStatusIteration(int32_t iteration, double progress);
   QRVCancelState iupdateStatusProgress(double progress);
@@ -49,9 +104,44 @@ public:
   QRVCancelState iincrementStatusProgress(double step);
   QRVCancelState iupdateStatusQuality(int32_t quality, double value);
   QRVCancelState iupdateStatusMessage(int32_t message, const QRVInserts &inserts = {});
+  const QRVStatus &igetStatus() const;
+
+  short iwriteKernelInfo(const QRVKernelInfo &info);  // 0 also without a progress table
+  // Whether the task with this object's call id has begun and not ended.
+  bool itaskIsRunning() const;
+  // Writes a cancel row, so that the task with this object's call id stops.
+  short iwriteCancelRequest();
 
   // ---- Memory exhaustion
   // ------------------------------------------------------------------------------------- Reports it once an
   // object, and always throws QRVMemoryException.
   [[noreturn]] static void newHandlerExtended();
+
+private:
+  explicit QRVMsg(const QRVCallSetup &setup);
+  void takeOver(QRVMsg &predecessor);
+  short start(const QRVCallSetup &setup);
+  void writeEndRow();
+  bool writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts);
+  short writeProgressTable(QRVStatusType type, const QRVKernelInfo *info = nullptr);
+  QRVCancelState writeCurrentStatus();
+
+  QRVMemoryReserve ivReserve;
+  int ivRefCount = 1;
+
+  QRVCallType ivCallType;
+  QRVString ivCallName;
+  QRVCallId ivCallId;
+  QRVConnection *ivConnection;
+
+  std::unique_ptr<QRVMessageCatalog> ivCatalog;
+  std::string ivMemoryErrorText;  // looked up while there is memory
+  std::unique_ptr<QRVErrorLog> ivErrorLog;
+  QRVMessage ivCurrentError;
+
+  QRVString ivErrorTableName;
+  std::unique_ptr<QRVReportTable> ivErrorTable;  // null without one, and when it failed its check
+  bool ivIsWritingErrorRow = false;              // what fails meanwhile gets no row of its own
+
+  std::unique_ptr<QRVProgress> ivProgress;
 };

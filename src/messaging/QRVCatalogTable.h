@@ -1,0 +1,40 @@
+// A table as the catalog of the server describes it: where it lies, and its columns with their types and
+// lengths. Names are compared with the catalog as they stand: a lower-case name finds only a lower-case
+// table.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "QRVConnection.h"
+
+struct QRVCatalogColumn {
+  QRVString name;
+  QRVString type;  // "VARCHAR", "TIMESTMP" ...; for a distinct type that of its source
+  int32_t length;  // in bytes or digits
+  int16_t scale;
+  bool acceptsNulls;
+  QRVString udtName, udtSchema;  // the user-defined type; empty for a built-in one
+};
+
+class QRV_EXPORT QRVCatalogTable {
+public:
+  explicit QRVCatalogTable(QRVConnection &connection) : ivConnection(connection) {}
+
+  // TABLE or SCHEMA.TABLE. Without a schema the table keeps the one that it has.
+  void setName(const QRVString &name);
+  // Gives a table without a schema that of the connection: its user id, or the name of the connected user in
+  // upper case. Returns false when the server cannot tell the name.
+  bool setSchema();
+
+  const QRVString &schema() const { return ivSchema; }
+  const QRVString &table() const { return ivTable; }
+
+  // All columns in the order of the table: empty for a table that doesn't exist, nothing when the catalog
+  // cannot be read, which has been reported.
+  std::optional<std::vector<QRVCatalogColumn>> readColumns() const;
+
+protected:
+  QRVConnection &ivConnection;
+  QRVString ivSchema, ivTable;
+};

@@ -1,0 +1,47 @@
+#include "QRVConnection.h"
+
+#include "QRVMsg.h"
+
+bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
+  const bool done = SQLTransact(ivHenv, ivHdbc, completion) == SQL_SUCCESS;
+  if (!done) getSqlErrorMsg();
+  QRVMsg::trace(
+      QRV_DATA_ACCESS, 1, 2099,
+      {QRVString("QRVHRXDatabaseDescrCS::") + operation + (done ? " executed." : " SQLTansact failed.")});
+  return done;
+}
+
+bool QRVConnection::commit(bool force) {
+  if (ivCallerConnection && !force) return true;
+  if (endUnitOfWork(SQL_COMMIT, "commit")) return true;
+  rollback();
+  return false;
+}
+
+bool QRVConnection::rollback() {
+  return ivCallerConnection || endUnitOfWork(SQL_ROLLBACK, "rollback");
+}
+
+short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
+  char state[6] = "", text[1024] = "";
+  SQLINTEGER nativeError = 0;
+  SQLSMALLINT length = 0;
+  const SQLRETURN result =
+      SQLError(ivHenv, ivHdbc, statement, state, &nativeError, text, sizeof text, &length);
+  if (sqlState) *sqlState = state;
+
+  switch (result) {
+    case SQL_SUCCESS: {
+      const bool isWarning = QRVString(state) == "01004" || QRVString(state) == "01S01";
+      return QRVMsg::exception(isWarning ? QRV_WARNING : QRV_ERROR, QRV_DATA_ACCESS, 2303, {state, text});
+    }
+    case SQL_ERROR:
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1283);
+    case SQL_INVALID_HANDLE:
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1281);
+    case SQL_NO_DATA_FOUND:
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1282);
+    default:
+      return 0;
+  }
+}

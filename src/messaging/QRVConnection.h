@@ -1,0 +1,43 @@
+// One connection to the database, as everything that runs statements on it sees it: its handles, the end of a
+// unit of work, and the server's diagnostics as messages. Opening and closing it is the business of the layer
+// above, which derives from this class.
+#pragma once
+
+#include "QRVString.h"
+#include "hrxcli.h"
+
+class QRV_EXPORT QRVConnection {
+public:
+  QRVConnection(const QRVConnection &) = delete;
+  QRVConnection &operator=(const QRVConnection &) = delete;
+
+  SQLHANDLE getHdbc() const { return ivHdbc; }
+  // The name that the schema of unqualified tables comes from; empty when the connection was made without
+  // one.
+  const QRVString &userId() const { return ivUserId; }
+  // The catalog of servers before release 2.1 knows no user-defined types.
+  bool hasUserDefinedTypes() const { return ivDbProdRelease >= QRVString("02.01.0000"); }
+
+  // Both answer whether the unit of work ended as asked. The connection of the routine's caller holds the
+  // caller's own work: it is committed only with force, and never rolled back.
+  bool commit(bool force);
+  bool rollback();
+
+  // Raises the oldest diagnostics of a statement, or of the connection itself, as message 2303. Returns its
+  // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives
+  // the SQLSTATE.
+  short getSqlErrorMsg(SQLHANDLE statement = 0, QRVString *sqlState = nullptr);
+
+protected:
+  QRVConnection() = default;
+  ~QRVConnection() = default;
+
+  SQLHANDLE ivHenv = 0;
+  SQLHANDLE ivHdbc = 0;
+  bool ivCallerConnection = false;
+  QRVString ivUserId;
+  QRVString ivDbProdRelease;  // as the server gives it: "05.02.0000"
+
+private:
+  bool endUnitOfWork(SQLUSMALLINT completion, const char *operation);
+};

@@ -1,0 +1,174 @@
+// The part of the messaging object through which a mining engine reports its progress.
+#include <algorithm>
+#include <cerrno>
+#include <system_error>
+#include <utility>
+
+#include "QRVKernelInfo.h"
+#include "QRVMessageCatalog.h"
+#include "QRVMsg.h"
+#include "QRVProgress.h"
+#include "QRVTrace.h"
+
+namespace {
+
+// Raises a message about a file with the system's reason.
+short fileException(QRVMsg &messaging, int32_t number, std::optional<QRVString> file = {}) {
+  const int error = std::exchange(errno, 0);
+  const std::string reason = std::generic_category().message(error);
+  if (file) return messaging.iexception(QRV_ERROR, QRV_DATA_ACCESS, number, {*file, error, reason});
+  return messaging.iexception(QRV_ERROR, QRV_DATA_ACCESS, number, {error, reason});
+}
+
+}  // namespace
+
+// ---- Set-up
+// ----------------------------------------------------------------------------------------------------
+
+short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress Table (iinitStatus)");
+  ivProgress->tableName = tableName;
+  ivProgress->ownsRows = ownsRows;
+  if (!ivConnection || tableName.isEmpty()) return 0;
+
+  std::unique_ptr<QRVReportTable> &table = ivProgress->table;
+  if (!table) table = std::make_unique<QRVReportTable>(QRVReportTable::progressTable, *ivConnection);
+  QRVReportTable::Failure failure = table->check(tableName);
+  if (failure.number) {
+    table.reset();
+  } else if (ownsRows) {
+    failure = table->deleteOldRecords(ivCallId);
+  }
+  if (failure.number) return iexception(QRV_ERROR, QRV_DATA_ACCESS, failure.number, failure.inserts);
+  return ownsRows ? writeProgressTable(QRV_STATUS_START) : 0;
+}
+
+short QRVMsg::iinitStatus(const QRVString &fileName) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress File (iinitStatus)");
+  if (fileName.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
+  errno = 0;
+  ivProgress->file = std::make_unique<std::ofstream>(fileName.c_str());
+  return *ivProgress->file ? 0 : fileException(*this, 2186, fileName);
+}
+
+// ---- The current status
+// ----------------------------------------------------------------------------------------
+
+QRVCancelState QRVMsg::iwriteStatus(const QRVStatus &status) {
+  ivProgress->status = status;
+  return iupdateStatusProgress(status.progress);
+}
+
+QRVCancelState QRVMsg::iupdateStatusPhase(int32_t phase, int32_t iteration, double progress) {
+  ivProgress->status.phase = phase;
+  return iupdateStatusIteration(iteration, progress);
+}
+
+QRVCancelState QRVMsg::iupdateStatusIteration(int32_t iteration, double progress) {
+  ivProgress->status.iteration = iteration;
+  return iupdateStatusProgress(progress);
+}
+
+QRVCancelState QRVMsg::iupdateStatusProgress(double progress) {
+  ivProgress->status.progress = std::clamp(progress, 0.0, 1.0);
+  return writeCurrentStatus();
+}
+
+QRVCancelState QRVMsg::iincrementStatusIteration(int32_t step) {
+  return iupdateStatusIteration(ivProgress->status.iteration + step, 0);
+}
+
+QRVCancelState QRVMsg::iincrementStatusProgress(double step) {
+  return iupdateStatusProgress(ivProgress->status.progress + step);
+}
+
+QRVCancelState QRVMsg::iupdateStatusQuality(int32_t quality, double value) {
+  ivProgress->status.quality = quality;
+  ivProgress->status.qualityValue = value;
+  return writeCurrentStatus();
+}
+
+QRVCancelState QRVMsg::iupdateStatusMessage(int32_t message, const QRVInserts &inserts) {
+  ivProgress->status.message = message;
+  ivProgress->status.inserts = inserts;
+  return writeCurrentStatus();
+}
+
+const QRVStatus &QRVMsg::igetStatus() const {
+  return ivProgress->status;
+}
+
+QRVCancelState QRVMsg::writeCurrentStatus() {
+  // Whatever fails is given up: the task goes on without it.
+  if (ivProgress->table && writeProgressTable(QRV_STATUS_CURRENT) != 0) ivProgress->table.reset();
+
+  if (std::unique_ptr<std::ofstream> &file = ivProgress->file; file && !*file) {
+    iexception(QRV_ERROR, QRV_DATA_ACCESS, 2188);
+    file.reset();
+  } else if (file) {
+    errno = 0;
+    writeProgressFile(*file, ivProgress->status);
+    if (!*file) fileException(*this, 2190);
+  }
+  return std::exchange(ivProgress->cancelFound, false) ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
+}
+
+// ---- Rows of the progress table
+// --------------------------------------------------------------------------------
+
+short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[Start] Writing record to progress table (type = " << type << ")");
+  const QRVStatus &status = ivProgress->status;
+  const TIMESTAMP_STRUCT now = QRVReportTable::now();
+  const QRVSqlValue null;
+
+  std::vector<QRVSqlValue> row;
+  if (type == QRV_STATUS_CURRENT) {
+    row = {
+        ivCallId,
+        ivCallName,
+        status.phase == 0 ? null : status.phase,
+        igetMessage(status.phase, status.phase == 0 ? "---" : "Unknown Kernel Phase"),
+        null,
+        status.iteration,
+        status.progress,
+        status.quality,
+        igetMessage(status.quality, "Unknown Quality Measure"),
+        status.qualityValue,
+        now,
+        status.message,
+        igetMessage(status.message, "Unknown Progress Message", status.inserts),
+        null,
+    };
+    QRVReportTable::append(row, status.inserts);
+  } else {
+    const QRVSqlValue document = info ? kernelInfoAsXML(*info, *ivCatalog) : null;
+    const QRVSqlValue mark = type == QRV_STATUS_CANCEL ? 1 : null;
+    row = {ivCallId, ivCallName, null, null, document, null, null, null, null, null, now, null, null, mark};
+  }
+
+  if (!ivProgress->table->insert(row))
+    return iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivProgress->tableName});
+  // Whoever cancels a task leaves the mark for the task to find.
+  if (type != QRV_STATUS_CANCEL &&
+      checkAndResetCancelRequest(*ivProgress->table, ivCallId) == QRV_CANCEL_REQUESTED)
+    ivProgress->cancelFound = true;
+  return 0;
+}
+
+void QRVMsg::writeEndRow() {
+  if (ivProgress->table && ivProgress->ownsRows) writeProgressTable(QRV_STATUS_END);
+}
+
+short QRVMsg::iwriteKernelInfo(const QRVKernelInfo &info) {
+  return ivProgress->table ? writeProgressTable(QRV_STATUS_KERNELINFO, &info) : 0;
+}
+
+short QRVMsg::iwriteCancelRequest() {
+  if (!ivProgress->table) return QRV_ERROR;
+  return writeProgressTable(QRV_STATUS_CANCEL);
+}
+
+bool QRVMsg::itaskIsRunning() const {
+  return ivProgress->table && taskIsRunning(*ivProgress->table, ivCallId);
+}

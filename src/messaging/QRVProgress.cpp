@@ -1,0 +1,41 @@
+#include "QRVProgress.h"
+
+#include "QRVTrace.h"
+
+QRVCancelState checkAndResetCancelRequest(const QRVReportTable &table, const QRVCallId &callId) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "[Start] Checking for CancelRequest");
+  QRVStatement reset(table.connection(), "UPDATE");
+  if (!reset.execute("UPDATE " + table.sqlName() + " SET CANCELREQUEST = 0 WHERE (CANCELREQUEST > 0 AND " +
+                     QRVReportTable::sqlCondition(callId) + ")")) {
+    return QRV_NO_CANCEL;
+  }
+  const int32_t marks = reset.rowCount();
+  if (marks > 0) QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "CancelRequest found (" << marks << " row updated)");
+  table.connection().commit(true);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "[End  ] Checking for CancelRequest");
+  return marks > 0 ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
+}
+
+bool taskIsRunning(const QRVReportTable &table, const QRVCallId &callId) {
+  const std::string text =
+      "SELECT COUNT(*) FROM " + table.sqlName() +
+      " WHERE KERNELINFO IS NULL AND CANCELREQUEST IS NULL AND KERNELPHASE IS NULL AND " +
+      QRVReportTable::sqlCondition(callId);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Check for running task: " << text);
+  int32_t startAndEndRows = 0;
+  QRVStatement select(table.connection(), "SELECT");
+  if (!select.execute(text) || !select.bindColumn(1, startAndEndRows) || !select.fetch()) return false;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "No. of records found: " << startAndEndRows);
+  return startAndEndRows == 1;
+}
+
+void writeProgressFile(std::ostream &file, const QRVStatus &status) {
+  file << status.phase << '\n'
+       << status.iteration << '\n'
+       << status.progress << '\n'
+       << status.quality << '\n'
+       << status.qualityValue << '\n'
+       << status.message << '\n';
+  for (size_t i = 0; i < QRVInserts::Count; ++i) file << status.inserts[i].value_or(QRVString()) << '\n';
+  file.flush();
+}

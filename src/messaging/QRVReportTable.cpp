@@ -1,0 +1,203 @@
+#include "QRVReportTable.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+
+#include "QRVSqlName.h"
+#include "QRVTrace.h"
+
+namespace {
+
+constexpr QRVSqlType ID = {"CHAR", SQL_C_BINARY, SQL_BINARY};
+constexpr QRVSqlType CHAR = {"CHAR", SQL_C_CHAR, SQL_CHAR};
+constexpr QRVSqlType VARCHAR = {"VARCHAR", SQL_C_CHAR, SQL_VARCHAR};
+constexpr QRVSqlType CLOB = {"CLOB", SQL_C_CHAR, SQL_CLOB};
+constexpr QRVSqlType INTEGER = {"INTEGER", SQL_C_LONG, SQL_INTEGER};
+constexpr QRVSqlType REAL = {"REAL", SQL_C_DOUBLE, SQL_REAL};
+constexpr QRVSqlType TIMESTMP = {"TIMESTMP", SQL_C_TIMESTAMP, SQL_TIMESTAMP};
+
+constexpr QRVColumnDefinition errorColumns[] = {
+    {"CALLID", ID, QRVCallId::Length},
+    {"RC", CHAR, 1},
+    {"SQLSTATE", CHAR, 5},
+    {"EXCID", INTEGER},
+    {"PROCNAME", VARCHAR, 100},
+    {"COMPNAME", VARCHAR, 100},
+    {"TIMESTMP", TIMESTMP, 10},
+    {"MESSAGE", VARCHAR, 1000},
+};
+
+constexpr QRVColumnDefinition progressColumns[] = {
+    {"CALLID", ID, QRVCallId::Length},
+    {"PROCNAME", VARCHAR, 100, "PROCNAME"},
+    {"KERNELPHASEID", INTEGER, 0, "KERNELPHASEID"},
+    {"KERNELPHASE", VARCHAR, 500, "KERNELPHASE"},
+    {"KERNELINFO", CLOB, 32768, "KERNELINFO"},
+    {"ITERATIONNO", INTEGER, 0, "ITERATION"},
+    {"PROGRESS", REAL, 0, "PROGRESS"},
+    {"QUALITYID", INTEGER, 0, "QUALITYID"},
+    {"QUALITYMEASURE", VARCHAR, 500, "QUALITYMEASURE"},
+    {"QUALITYVALUE", REAL, 0, "QUALITYVALUE"},
+    {"TIMESTMP", TIMESTMP, 10},
+    {"MESSAGEID", INTEGER, 0, "MESSAGEID"},
+    {"MESSAGE", VARCHAR, 1000, "MESSAGE"},
+    {"CANCELREQUEST", INTEGER},
+};
+
+// The inserts of a message. The error table has the first six of them.
+constexpr QRVColumnDefinition insertColumns[] = {
+    {"PARG1", VARCHAR, 100, "PARAMETER 1"}, {"PARG2", VARCHAR, 100, "PARAMETER 2"},
+    {"PARG3", VARCHAR, 100, "PARAMETER 3"}, {"PARG4", VARCHAR, 100, "PARAMETER 4"},
+    {"PARG5", VARCHAR, 100, "PARAMETER 5"}, {"PARG6", VARCHAR, 100, "PARAMETER 6"},
+    {"PARG7", VARCHAR, 100, "PARAMETER 7"}, {"PARG8", VARCHAR, 100, "PARAMETER 8"},
+    {"PARG9", VARCHAR, 100, "PARAMETER 9"},
+};
+
+using Columns = std::span<const QRVColumnDefinition>;
+using Catalog = std::vector<QRVCatalogColumn>;
+
+const QRVCatalogColumn *find(const Catalog &catalog, const char *name) {
+  const auto column = std::ranges::find(catalog, QRVString(name), &QRVCatalogColumn::name);
+  return column == catalog.end() ? nullptr : &*column;
+}
+
+// Both lists put a blank before each of their entries.
+std::string missing(const Catalog &catalog, Columns columns) {
+  std::string list;
+  for (const QRVColumnDefinition &column : columns)
+    if (!find(catalog, column.name)) list.append(" ").append(column.name);
+  return list;
+}
+
+std::string unsuitable(const Catalog &catalog, Columns columns) {
+  std::string list;
+  for (const QRVColumnDefinition &column : columns) {
+    const QRVCatalogColumn &found = *find(catalog, column.name);
+    if (found.type == column.type.catalogName && found.length >= column.length) continue;
+    list.append(" ").append(column.name).append(" (").append(found.type.view());
+    list.append(" ").append(std::to_string(found.length)).append(")");
+  }
+  return list;
+}
+
+void traceValue(const char *label, const QRVSqlValue &value) {
+  if (const auto *number = std::get_if<int32_t>(&value))
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, label << ": " << *number);
+  if (const auto *number = std::get_if<double>(&value))
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, label << ": " << *number);
+  if (const auto *text = std::get_if<QRVString>(&value))
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, label << ": " << *text);
+}
+
+}  // namespace
+
+const QRVReportTable::Definition QRVReportTable::errorTable = {
+    .name = "error table",
+    .columns = errorColumns,
+    .optionalColumns = Columns(insertColumns).first(6),
+    .messages = {
+        .notFound = 2750, .columnsMissing = 2753, .columnsUnsuitable = 2754, .recordsNotRemoved = 2755}};
+const QRVReportTable::Definition QRVReportTable::progressTable = {
+    .name = "progress table",
+    .columns = progressColumns,
+    .optionalColumns = insertColumns,
+    .messages = {
+        .notFound = 2760, .columnsMissing = 2763, .columnsUnsuitable = 2764, .recordsNotRemoved = 2765}};
+
+QRVReportTable::Failure QRVReportTable::check(const QRVString &name) {
+  ivTable.setName(name);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
+           "Checking Table: Schema: " << ivTable.schema() << " Table: " << ivTable.table());
+  ivTable.setSchema();
+
+  const std::optional<Catalog> catalog = ivTable.readColumns();
+  if (!catalog || catalog->empty())
+    return {ivDefinition.messages.notFound, {ivTable.schema(), ivTable.table()}};
+  for (const QRVCatalogColumn &column : *catalog)
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Col. found: " << column.name);
+
+  std::string faults = missing(*catalog, ivDefinition.columns);
+  if (!faults.empty()) return {ivDefinition.messages.columnsMissing, {faults, ivTable.table()}};
+  faults = unsuitable(*catalog, ivDefinition.columns);
+  if (!faults.empty()) return {ivDefinition.messages.columnsUnsuitable, {faults, ivTable.table()}};
+
+  ivColumns.assign(ivDefinition.columns.begin(), ivDefinition.columns.end());
+  const std::string absent = missing(*catalog, ivDefinition.optionalColumns);
+  if (!absent.empty()) {
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Optional Columns not found: " << absent);
+  } else if (unsuitable(*catalog, ivDefinition.optionalColumns).empty()) {
+    ivColumns.insert(ivColumns.end(), ivDefinition.optionalColumns.begin(),
+                     ivDefinition.optionalColumns.end());
+  }
+
+  std::string names, markers;
+  for (const QRVColumnDefinition &column : ivColumns) {
+    names.append(names.empty() ? "" : ", ").append(column.name);
+    markers.append(markers.empty() ? "?" : ", ?");
+  }
+  ivInsertStatement = "INSERT INTO " + sqlName() + "  (" + names + ") VALUES (" + markers + ")";
+  return {};
+}
+
+QRVReportTable::Failure QRVReportTable::deleteOldRecords(const QRVCallId &callId) {
+  const std::string text = "DELETE FROM " + sqlName() + "  WHERE " + sqlCondition(callId);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "DELETE statement being issued: " << text);
+  QRVStatement remove(ivConnection, "DELETE");
+  if (!remove.execute(text)) return {ivDefinition.messages.recordsNotRemoved, {ivTable.table(), ""}};
+  ivConnection.commit(true);
+  return {};
+}
+
+bool QRVReportTable::insert(const std::vector<QRVSqlValue> &row) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Insert Stmt: " << ivInsertStatement);
+  std::vector<QRVSqlParameter> parameters;
+  for (const QRVColumnDefinition &column : ivColumns) {
+    const size_t position = parameters.size();
+    QRVSqlValue value = position < row.size() ? row[position] : QRVSqlValue();
+    if (auto *text = std::get_if<QRVString>(&value); text && column.type.sqlType != SQL_CLOB)
+      *text = text->upToBytes(column.length);
+    if (column.label) traceValue(column.label, value);
+    parameters.push_back({column.type, column.length, std::move(value)});
+  }
+
+  QRVStatement insert(ivConnection, "INSERT");
+  if (!insert.prepare(ivInsertStatement) || !insert.bind(std::move(parameters)) || !insert.execute())
+    return false;
+  ivConnection.commit(true);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[End  ] Writing record to " << ivDefinition.name);
+  return true;
+}
+
+std::string QRVReportTable::sqlName() const {
+  return asSQLIdentifier(ivTable.schema(), ivTable.table()).c_str();
+}
+
+std::string QRVReportTable::sqlCondition(const QRVCallId &callId) {
+  const unsigned char *id = callId.getCallId();
+  if (!id) return "CALLID IS NULL";
+  std::string condition = "CALLID = x'";
+  for (char digits[3]; unsigned char byte : std::span(id, QRVCallId::Length)) {
+    std::snprintf(digits, sizeof digits, "%02X", byte);
+    condition += digits;
+  }
+  return condition + "'";
+}
+
+TIMESTAMP_STRUCT QRVReportTable::now() {
+  const std::time_t seconds = std::time(nullptr);
+  std::tm time;
+  localtime_r(&seconds, &time);
+  return {static_cast<int16_t>(time.tm_year + 1900),
+          static_cast<uint16_t>(time.tm_mon + 1),
+          static_cast<uint16_t>(time.tm_mday),
+          static_cast<uint16_t>(time.tm_hour),
+          static_cast<uint16_t>(time.tm_min),
+          static_cast<uint16_t>(time.tm_sec),
+          0};
+}
+
+void QRVReportTable::append(std::vector<QRVSqlValue> &row, const QRVInserts &inserts) {
+  for (const std::optional<QRVString> &insert : inserts)
+    row.push_back(insert ? QRVSqlValue(*insert) : QRVSqlValue());
+}

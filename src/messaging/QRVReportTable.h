@@ -1,0 +1,67 @@
+// The error table and the progress table of a task: tables of the user into which the system writes rows
+// under the id of the call. The system never creates them. Before it uses one, it checks the columns against
+// a fixed list; columns beyond the list are left alone, and must accept nulls. A group of optional columns,
+// for the inserts of messages, is used when all of them are there.
+//
+// Each row is committed at once, so that other connections see it while the task runs. That commits the
+// pending work of the task on the same connection, too.
+#pragma once
+
+#include <span>
+
+#include "QRVCatalogTable.h"
+#include "QRVInserts.h"
+#include "QRVStatement.h"
+
+// A column as the system needs it.
+struct QRVColumnDefinition {
+  const char *name;
+  QRVSqlType type;
+  int32_t length = 0;           // the least length, and the most that is written, in bytes; 0 for numbers
+  const char *label = nullptr;  // names the value in the trace; null for what is not traced
+};
+
+class QRVReportTable {
+public:
+  // A message that the caller is to raise; number 0 stands for success.
+  struct Failure {
+    int32_t number = 0;
+    QRVInserts inserts;
+  };
+
+  // What tells the two tables apart.
+  struct Definition {
+    const char *name;  // in the trace
+    std::span<const QRVColumnDefinition> columns, optionalColumns;
+    struct {
+      int32_t notFound, columnsMissing, columnsUnsuitable, recordsNotRemoved;
+    } messages;
+  };
+  static const Definition errorTable, progressTable;
+
+  QRVReportTable(const Definition &definition, QRVConnection &connection)
+      : ivDefinition(definition), ivConnection(connection), ivTable(connection) {}
+
+  // Looks the table up in the catalog and checks its columns. Only a table that passed can be used.
+  Failure check(const QRVString &name);
+  // Removes what an earlier run left under the same id.
+  Failure deleteOldRecords(const QRVCallId &callId);
+  // Writes one row: the values in the order of the definition, those of the optional columns last. What is
+  // missing at the end is NULL, what the table has no column for is dropped, and a text is cut to the length
+  // of its column.
+  bool insert(const std::vector<QRVSqlValue> &row);
+
+  QRVConnection &connection() const { return ivConnection; }
+  std::string sqlName() const;                               // "S"."T"
+  static std::string sqlCondition(const QRVCallId &callId);  // CALLID = x'00..', or CALLID IS NULL
+  static TIMESTAMP_STRUCT now();                             // in whole seconds
+  // Appends the values of the optional columns to a row.
+  static void append(std::vector<QRVSqlValue> &row, const QRVInserts &inserts);
+
+private:
+  const Definition &ivDefinition;
+  QRVConnection &ivConnection;
+  QRVCatalogTable ivTable;
+  std::vector<QRVColumnDefinition> ivColumns;  // those that are written
+  std::string ivInsertStatement;
+};

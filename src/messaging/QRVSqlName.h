@@ -1,0 +1,14 @@
+// Names of tables and columns as parts of SQL text. Every name and text that comes from outside passes
+// through here before it stands in a statement.
+#pragma once
+
+#include "QRVString.h"
+
+// As a name: "T" with its double quotes. Trailing blanks don't count.
+QRV_EXPORT QRVString asSQLIdentifier(const QRVString &name);
+// "S"."T", or "T" alone without a schema.
+QRV_EXPORT QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table);
+// As the inside of a string constant: 'T' without its quotes. Trailing blanks don't count.
+QRV_EXPORT QRVString asSQLConstantName(const QRVString &name);
+// Splits S.T at the first point. A name without one has an empty schema.
+QRV_EXPORT void qrvExtractSchemaAndTableName(const QRVString &name, QRVString &schema, QRVString &table);

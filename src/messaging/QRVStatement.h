@@ -1,0 +1,69 @@
+// One SQL statement on a connection. A step that fails is reported here and nowhere else: the server's
+// diagnostics become a message, the trace names the step, and every later step answers false at once. So a
+// caller writes
+//
+//   QRVStatement insert(connection, "INSERT");
+//   bool written = insert.prepare(text) && insert.bind(std::move(values)) && insert.execute();
+//
+// SQL_SUCCESS alone is success; a change that finds no row to change is one, too.
+#pragma once
+
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "QRVCallId.h"
+#include "QRVConnection.h"
+
+// A value for a column; std::monostate is NULL.
+using QRVSqlValue = std::variant<std::monostate, int32_t, double, QRVString, QRVCallId, TIMESTAMP_STRUCT>;
+
+// How the values of a column travel.
+struct QRVSqlType {
+  const char *catalogName;  // as the server's catalog spells it
+  SQLSMALLINT cType, sqlType;
+};
+
+struct QRVSqlParameter {
+  QRVSqlType type;
+  int32_t size;  // of the column in bytes; 0 for numbers
+  QRVSqlValue value;
+};
+
+class QRV_EXPORT QRVStatement {
+public:
+  // The name, such as "INSERT", stands for the statement in the trace.
+  QRVStatement(QRVConnection &connection, const char *name);
+  ~QRVStatement() { drop(); }
+  QRVStatement(const QRVStatement &) = delete;
+  QRVStatement &operator=(const QRVStatement &) = delete;
+
+  bool prepare(const std::string &text);
+  bool bind(std::vector<QRVSqlParameter> parameters);  // one for each marker of the text
+  bool execute();                                      // what was prepared
+  bool execute(const std::string &text);
+  int32_t rowCount();  // rows that were changed
+
+  // Results: bind the columns after the execution, then fetch as long as there are rows.
+  bool bindColumn(SQLUSMALLINT column, int32_t &value) { return bindColumn(column, SQL_C_LONG, &value, 0); }
+  bool bindColumn(SQLUSMALLINT column, int16_t &value) { return bindColumn(column, SQL_C_SSHORT, &value, 0); }
+  template <size_t Size>
+  bool bindColumn(SQLUSMALLINT column, char (&text)[Size]) {
+    return bindColumn(column, SQL_C_CHAR, text, Size);
+  }
+  bool fetch();  // false after the last row, and when it failed
+  bool hasFailed() const { return !ivHandle; }
+
+private:
+  bool bindColumn(SQLUSMALLINT column, SQLSMALLINT type, void *value, SQLINTEGER size);
+  bool executed(SQLRETURN result);
+  bool check(SQLRETURN result, const std::string &step);
+  void drop();
+
+  QRVConnection &ivConnection;
+  const std::string ivName;
+  SQLHANDLE ivHandle = 0;
+  std::vector<QRVSqlParameter> ivParameters;  // read by the execution
+  std::vector<SQLINTEGER> ivIndicators;
+  bool ivFoundRows = false;
+};
