@@ -1,0 +1,93 @@
+// Writes an XML document element by element onto a stream: models, statistics, matrices. Every element begins
+// on a line of its own, indented by one blank for each open one, unless character data went before it:
+//
+//   QRVUXMLostream xml(out);
+//   xml.startElem("Doc");
+//   xml.writeAttr("x", 1);
+//   xml.startElem("Body");             <Doc x="1">
+//   xml.writePCDATA("x & y");           <Body>x &amp; y</Body>
+//   xml.endElem("Body");               </Doc>
+//   xml.endElem("Doc");
+//   xml.flushPendingStuff();
+//
+// The end of a tag waits for what follows it, so that an element without content can end in "/>". Whoever
+// ends the document calls flushPendingStuff, or the last ">" is missing.
+//
+// Texts are in the thread's default code page. A control character that XML cannot hold makes the stream
+// fail, like any other failure to write: the owner of the stream looks at its state when the document is
+// complete.
+#pragma once
+
+#include <concepts>
+#include <ostream>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "export.h"
+
+class QRV_EXPORT QRVUXMLostream {
+public:
+  explicit QRVUXMLostream(std::ostream &out) : ivOut(out) {}  // which must outlive the writer
+
+  void writeXMLdecl();
+  void writePIqrv(std::string_view name,
+                  int value);  // the system's own processing instruction: <?qrv name="1" ?>
+
+  // The writer keeps no copy of the name: it must stay valid to the end of the element.
+  void startElem(std::string_view name);
+  // Ends the innermost element. A name that is not its name is reported on standard error, and written.
+  void endElem(std::string_view name);
+  void closeElemEmpty(std::string_view name);  // without content
+
+  // Attributes follow their start tag. Numbers have the stream's precision, six digits unless its owner sets
+  // another.
+  void writeAttr(std::string_view name, std::string_view value);
+  template <typename Number>
+  requires std::is_arithmetic_v<Number>
+  void writeAttr(std::string_view name, Number value) {
+    beginAttr(name);
+    writeNumber(value);
+    write("\"");
+  }
+
+  // Character data, in one or more pieces, before any child element.
+  void writePCDATA(std::string_view text);
+  template <typename Number>
+  requires std::is_arithmetic_v<Number>
+  void writePCDATA(Number value) {
+    endStartTag();
+    writeNumber(value);
+  }
+
+  // A section that the owner of the stream fills, writing to the stream itself.
+  void startCDATAsect();
+  void endCDATAsect();
+
+  // An element named prefix.name without attributes; nothing when the name is empty.
+  void beginAggregation(std::string_view prefix, std::string_view name);
+  void endAggregation(std::string_view prefix, std::string_view name);
+
+  // Writes what still waits, and begins the next line, indented for the open elements and so many more.
+  void flushPendingStuff(int indentDelta = 0);
+
+private:
+  enum Text { ATTRIBUTE, CHARACTERS };
+
+  void write(std::string_view text) { ivOut.write(text.data(), static_cast<std::streamsize>(text.size())); }
+  void writeEscaped(std::string_view text, Text kind);
+  void writeNumber(std::integral auto value) { writeInteger(static_cast<long>(value)); }
+  void writeNumber(std::floating_point auto value) { writeReal(value); }
+  void writeInteger(long value);
+  void writeReal(double value);
+  void beginAttr(std::string_view name);
+  void endStartTag();
+  void beginLine();
+  void endNesting(std::string_view name);
+
+  std::ostream &ivOut;
+  std::vector<std::string_view> ivNames;  // of the open elements, the innermost last
+  std::string_view ivPendingClose;        // ">" or "/>" of the last tag, or nothing
+  bool ivOpen = false;                    // a start tag can still take attributes
+  bool ivNeedsIndent = false;             // at the beginning of a line
+};
