@@ -1,11 +1,72 @@
 #include "catalog.h"
 
 #include "database.h"
+#include "schemacolumns.h"
 
 namespace hrx {
 
-void attachCatalog(sqlite3 *database, const std::string &) {
-  if (sqlite3_exec(database, "ATTACH ':memory:' AS SYSVYK; ATTACH ':memory:' AS SYSCAT", nullptr, nullptr, nullptr)) {
+namespace {
+
+// Both catalogs tell the same under different names: what they tell ...
+constexpr const char *columns = R"(
+    SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema, codePage, 0
+    FROM hrx_columns)";
+// The first column stands for its table.
+constexpr const char *tables = R"(
+    SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)
+    FROM hrx_columns WHERE position = 0)";
+// The indexes that SQLite makes for a key have names that nobody else may use.
+constexpr const char *indexes = R"(
+    SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
+           (SELECT count(*) FROM pragma_index_info(i.name, t.creator)),
+           CASE WHEN i.origin = 'pk' OR i.name = 'PK_' || t.tableName THEN 'P' WHEN i."unique" THEN 'U' ELSE 'D' END,
+           (SELECT group_concat(iif("desc", '-', '+') || name, '')
+            FROM pragma_index_xinfo(i.name, t.creator) WHERE key),
+           -1, 'REG', -1, 0, 'Y'
+    FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0)";
+
+// ... and the names.
+struct CatalogTable {
+  std::string name, columns, query;
+};
+const CatalogTable catalogTables[] = {
+    {"SYSVYK.SYSCOLUMNS",
+     "NAME, TBNAME, TBCREATOR, COLNO, COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA,"
+     " CODEPAGE, PARTKEYSEQ",
+     columns},
+    {"SYSCAT.COLUMNS",
+     "COLNAME, TABNAME, TABSCHEMA, COLNO, COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA,"
+     " CODEPAGE, PARTKEYSEQ",
+     columns},
+    {"SYSVYK.SYSTABLES", "NAME, CREATOR, TYPE, TBSPACE", tables},
+    {"SYSCAT.TABLES", "TABNAME, TABSCHEMA, TYPE, TBSPACE", tables},
+    {"SYSVYK.SYSINDEXES",
+     "NAME, CREATOR, TBNAME, TBCREATOR, COLCOUNT, UNIQUERULE, COLNAMES,"
+     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS",
+     indexes},
+    {"SYSCAT.INDEXES",
+     "INDNAME, INDSCHEMA, TABNAME, TABSCHEMA, COLCOUNT, UNIQUERULE, COLNAMES,"
+     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS",
+     indexes},
+    // SQLite cannot declare a distinct type.
+    {"SYSVYK.SYSDATATYPES", "SCHEMA, NAME, SOURCETYPE, LENGTH, SCALE", "SELECT '', '', '', 0, 0 WHERE 0"},
+    {"SYSCAT.DATATYPES", "TYPESCHEMA, TYPENAME, SOURCENAME, METATYPE, LENGTH, SCALE",
+     "SELECT 'SYSVYK', column1, '', 'S', 0, 0 FROM (VALUES " + builtInTypes() + ")"},
+    // All tables lie in one table space, on the one node there is.
+    {"SYSVYK.SYSTABLESPACES", "TBSPACE", "SELECT 'TABLES'"},
+    {"SYSCAT.TABLESPACES", "TBSPACE, NGNAME", "SELECT 'TABLES', 'NODES'"},
+    {"SYSCAT.NODEGROUPDEF", "NGNAME, NODENUM, IN_USE", "SELECT 'NODES', 0, 'Y'"},
+};
+
+}  // namespace
+
+void attachCatalog(sqlite3 *database) {
+  defineSchemaColumns(database);
+  std::string script = "ATTACH ':memory:' AS SYSVYK; ATTACH ':memory:' AS SYSCAT;";
+  for (const CatalogTable &table : catalogTables) {
+    script += "CREATE VIEW " + table.name + "(" + table.columns + ") AS " + table.query + ";";
+  }
+  if (sqlite3_exec(database, script.c_str(), nullptr, nullptr, nullptr)) {
     throw DatabaseError("58004", sqlite3_errmsg(database));
   }
 }

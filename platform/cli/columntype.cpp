@@ -1,71 +1,133 @@
+// The types of HRX, and the names under which tables of other SQLite tools declare the same.
 #include <algorithm>
 #include <charconv>
 
 #include "catalog.h"
-#include "dialect.h"
 #include "hrxcli.h"
 
 namespace hrx {
 
 namespace {
 
-// The types of the server. A length of 0 is taken from the declaration.
+// SQLite keeps texts of any length whatever their type. Those without a declared length are read up to this
+// many bytes: enough for remarks, and few enough that a fetched block still holds many rows.
+constexpr int textLength = 1000;
+constexpr int longest = 2147483647;
+
 struct KnownType {
   std::string_view declared, catalogName, longName;
   short sqlType;
-  int length;
+  int length;  // unless the declaration gives another
+  bool takesLength;
 };
 constexpr KnownType knownTypes[] = {
-    {"CHAR", "CHAR", "CHARACTER", SQL_CHAR, 0},
-    {"CHARACTER", "CHAR", "CHARACTER", SQL_CHAR, 0},
-    {"VARCHAR", "VARCHAR", "VARCHAR", SQL_VARCHAR, 0},
-    {"CHARACTER VARYING", "VARCHAR", "VARCHAR", SQL_VARCHAR, 0},
-    {"TEXT", "VARCHAR", "VARCHAR", SQL_VARCHAR, 0},
-    {"", "VARCHAR", "VARCHAR", SQL_VARCHAR, 0},
-    {"LONG VARCHAR", "LONGVAR", "LONG VARCHAR", SQL_LONGVARCHAR, 32700},
-    {"SMALLINT", "SMALLINT", "SMALLINT", SQL_SMALLINT, 2},
-    {"INTEGER", "INTEGER", "INTEGER", SQL_INTEGER, 4},
-    {"INT", "INTEGER", "INTEGER", SQL_INTEGER, 4},
-    {"BIGINT", "BIGINT", "BIGINT", SQL_BIGINT, 8},
-    {"REAL", "REAL", "REAL", SQL_REAL, 4},
-    {"FLOAT", "FLOAT", "FLOAT", SQL_FLOAT, 8},
-    {"DOUBLE", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8},
-    {"DOUBLE PRECISION", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8},
-    {"DECIMAL", "DECIMAL", "DECIMAL", SQL_DECIMAL, 0},
-    {"NUMERIC", "DECIMAL", "DECIMAL", SQL_DECIMAL, 0},
-    {"DATE", "DATE", "DATE", SQL_DATE, 4},
-    {"TIME", "TIME", "TIME", SQL_TIME, 3},
-    {"TIMESTAMP", "TIMESTMP", "TIMESTAMP", SQL_TIMESTAMP, 10},
-    {"BLOB", "BLOB", "BLOB", SQL_BLOB, 0},
-    {"CLOB", "CLOB", "CLOB", SQL_CLOB, 0},
+    {"CHAR", "CHAR", "CHARACTER", SQL_CHAR, 1, true},
+    {"VARCHAR", "VARCHAR", "VARCHAR", SQL_VARCHAR, textLength, true},
+    {"LONG VARCHAR", "LONGVAR", "LONG VARCHAR", SQL_LONGVARCHAR, 32700, false},
+    {"SMALLINT", "SMALLINT", "SMALLINT", SQL_SMALLINT, 2, false},
+    {"INTEGER", "INTEGER", "INTEGER", SQL_INTEGER, 4, false},
+    {"BIGINT", "BIGINT", "BIGINT", SQL_BIGINT, 8, false},
+    {"REAL", "REAL", "REAL", SQL_REAL, 4, false},
+    {"FLOAT", "FLOAT", "FLOAT", SQL_FLOAT, 8, false},
+    {"DOUBLE", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, false},
+    {"DECIMAL", "DECIMAL", "DECIMAL", SQL_DECIMAL, 0, true},
+    {"DATE", "DATE", "DATE", SQL_DATE, 4, false},
+    {"TIME", "TIME", "TIME", SQL_TIME, 3, false},
+    {"TIMESTAMP", "TIMESTMP", "TIMESTAMP", SQL_TIMESTAMP, 10, false},
+    {"BLOB", "BLOB", "BLOB", SQL_BLOB, longest, true},
+    {"CLOB", "CLOB", "CLOB", SQL_CLOB, longest, true},
 };
 
-int numberOf(const Token &token) {
+struct Synonym {
+  std::string_view declared, known;
+};
+constexpr Synonym synonyms[] = {
+    {"", "VARCHAR"},
+    {"ANY", "VARCHAR"},
+    {"TEXT", "VARCHAR"},
+    {"NVARCHAR", "VARCHAR"},
+    {"CHARACTER VARYING", "VARCHAR"},
+    {"CHARACTER", "CHAR"},
+    {"NCHAR", "CHAR"},
+    {"BOOLEAN", "SMALLINT"},
+    {"TINYINT", "SMALLINT"},
+    {"INT", "INTEGER"},
+    {"MEDIUMINT", "INTEGER"},
+    {"DOUBLE PRECISION", "DOUBLE"},
+    {"DEC", "DECIMAL"},
+    {"NUM", "DECIMAL"},
+    {"NUMERIC", "DECIMAL"},
+    {"DATETIME", "TIMESTAMP"},
+};
+
+// The words in upper case, one blank apart and without quotes.
+std::string wordsOf(std::string_view text) {
+  std::string words;
+  for (const char c : text) {
+    if (c == ' ' || (c >= '\t' && c <= '\r')) {
+      if (!words.empty() && words.back() != ' ') words += ' ';
+    } else if (c != '"') {
+      words += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+    }
+  }
+  if (words.ends_with(' ')) words.pop_back();
+  return words;
+}
+
+int takeNumber(std::string_view &text) {
+  text.remove_prefix(std::min(text.find_first_of("0123456789"), text.size()));
   int number = 0;
-  std::from_chars(token.text.data(), token.text.data() + token.text.size(), number);
+  text.remove_prefix(
+      static_cast<size_t>(std::from_chars(text.begin(), text.end(), number).ptr - text.begin()));
   return number;
 }
 
 }  // namespace
 
 ColumnType columnTypeOf(std::string_view declared) {
-  std::string name;
-  int numbers[2] = {0, 0};
-  int count = 0;
-  for (const Token &token : tokensOf(declared)) {
-    if (token.kind == Token::Word) {
-      if (!name.empty()) name += ' ';
-      for (const char c : token.text) name += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
-    }
-    if (token.kind == Token::Number && count < 2) numbers[count++] = numberOf(token);
+  const size_t open = std::min(declared.find('('), declared.size());
+  const size_t close = std::min(declared.find(')', open), declared.size());
+  std::string_view numbers = declared.substr(open, close - open);
+  const int length = takeNumber(numbers);
+  const int scale = takeNumber(numbers);
+
+  std::string name = wordsOf(std::string(declared.substr(0, open)) + ' ' +
+                             std::string(declared.substr(std::min(close + 1, declared.size()))));
+  const size_t codePage = std::min(name.find(" FOR "), name.size());
+  const bool bitData = name.substr(codePage) == " FOR BIT DATA";
+  name.resize(codePage);
+
+  const auto *synonym = std::ranges::find(synonyms, name, &Synonym::declared);
+  if (synonym != std::end(synonyms)) name = synonym->known;
+  // SQLite keeps the fraction of such a number.
+  if (name == "DECIMAL" && length == 0) name = "DOUBLE";
+  const auto *known = std::ranges::find(knownTypes, name, &KnownType::declared);
+  if (known == std::end(knownTypes)) {
+    const size_t point = name.rfind('.');
+    if (point == std::string::npos) return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name, ""};
+    return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), name.substr(0, point)};
   }
-  const std::string_view suffix = " FOR BIT DATA";
-  const bool bitData = name.ends_with(suffix);
-  if (bitData) name.resize(name.size() - suffix.size());
-  const auto known = std::ranges::find(knownTypes, name, &KnownType::declared);
-  if (known == std::end(knownTypes)) return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name};
-  return {known->catalogName, known->longName, known->sqlType, known->length ? known->length : numbers[0],
-          numbers[1],         bitData,         std::string(known->longName)};
+  return {known->catalogName,
+          known->longName,
+          known->sqlType,
+          known->takesLength && length != 0 ? length : known->length,
+          known->takesLength ? scale : 0,
+          bitData,
+          std::string(known->longName),
+          ""};
+}
+
+bool isText(const ColumnType &type) {
+  return !type.bitData &&
+         (type.sqlType == SQL_CHAR || type.sqlType == SQL_VARCHAR || type.sqlType == SQL_LONGVARCHAR);
+}
+
+std::string builtInTypes() {
+  std::string values;
+  for (const KnownType &type : knownTypes) {
+    values += (values.empty() ? "('" : ", ('") + std::string(type.longName) + "')";
+  }
+  return values;
 }
 
 }  // namespace hrx

@@ -71,7 +71,7 @@ Database::Database(const std::string &path, bool create) : ivState(std::make_uni
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
   defineServerFunctions(handle());
-  attachCatalog(handle(), schema());
+  attachCatalog(handle());
 }
 
 Database::~Database() = default;

@@ -1,39 +1,316 @@
 #include "dialect.h"
 
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <ranges>
+#include <span>
+
+#include "catalog.h"
 #include "database.h"
+#include "hrxcli.h"
 
 namespace hrx {
 
-size_t statementLength(std::string_view script) {
-  try {
-    for (const Token &token : tokensOf(script)) {
-      const size_t end = static_cast<size_t>(token.text.data() - script.data()) + token.text.size();
-      if (token.is(";") && sqlite3_complete(std::string(script.substr(0, end)).c_str())) return end;
-    }
-  } catch (const DatabaseError &) {  // a literal that is still open
-  }
-  return 0;
+namespace {
+
+// Words that mean the same in every statement.
+constexpr struct {
+  std::string_view theirs, ours;
+} phrases[] = {
+    {"FOR FETCH ONLY", ""},
+    {"FOR READ ONLY", ""},
+    {". . XMLDATA ( )", ""},  // a structured value is stored as its text
+    {"CURRENT DATE", "CURRENT_DATE"},
+    {"CURRENT TIME", "CURRENT_TIME"},
+    {"CURRENT TIMESTAMP", "CURRENT_TIMESTAMP"},
+};
+
+// What can follow the type of a column.
+constexpr std::string_view columnOptions[] = {"NOT",     "NULL",      "DEFAULT",    "WITH",
+                                              "PRIMARY", "UNIQUE",    "CHECK",      "CONSTRAINT",
+                                              "COLLATE", "GENERATED", "REFERENCES", "AS"};
+// What begins a part of a table definition that is no column.
+constexpr std::string_view tableConstraints[] = {"CONSTRAINT", "PRIMARY", "UNIQUE", "FOREIGN", "CHECK"};
+// What stands beside a value that is compared; AND joins the limits of BETWEEN.
+constexpr std::string_view comparisons[] = {"=", "<", ">", "!", "BETWEEN", "AND", "WHEN"};
+
+bool isOneOf(const Token &token, std::span<const std::string_view> words) {
+  return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
 }
 
-std::string asSQLite(std::string_view statement) {
+bool isName(const Token &token) {
+  return token.kind == Token::Word || token.kind == Token::QuotedName;
+}
+
+// Plain names are kept in upper case, delimited ones as they are written.
+std::string nameOf(const Token &token) {
+  std::string name;
+  if (token.kind == Token::QuotedName) {
+    for (size_t i = 1; i + 1 < token.text.size(); ++i) {
+      name += token.text[i];
+      if (token.text[i] == '"') ++i;
+    }
+  } else {
+    for (const char c : token.text) name += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  }
+  return name;
+}
+
+// A size such as "1M" as a number; any other text as it is.
+std::string sizeOf(std::string_view text) {
+  const size_t unit = std::string_view("KMG").find(nameOf({Token::Word, text.substr(text.size() - 1)}));
+  int64_t size = 0;
+  const auto end = std::from_chars(text.begin(), text.end(), size).ptr;
+  if (unit == std::string_view::npos || end != text.end() - 1) return std::string(text);
+  return std::to_string(size << (10 * (unit + 1)));
+}
+
+// The value that a column takes when it is declared with a default but without its value.
+std::string_view defaultOf(const ColumnType &type) {
+  switch (type.sqlType) {
+    case SQL_CHAR:
+    case SQL_VARCHAR:
+    case SQL_LONGVARCHAR:
+    case SQL_CLOB:
+      return "''";
+    case SQL_BLOB:
+      return "x''";
+    case SQL_DATE:
+      return "CURRENT_DATE";
+    case SQL_TIME:
+      return "CURRENT_TIME";
+    case SQL_TIMESTAMP:
+      return "CURRENT_TIMESTAMP";
+    default:
+      return "0";
+  }
+}
+
+// Reads one statement from its first token to its last and writes it anew.
+class Adapter {
+public:
+  Adapter(std::string_view statement, std::string_view schema)
+      : ivTokens(tokensOf(statement)), ivSchema(schema) {}
+
+  std::string run() {
+    ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
+    if (skips("SET CURRENT DEGREE =")) return "SELECT 0 WHERE 0";  // there is but one degree of parallelism
+    if (skips("COMMENT ON TABLE")) {
+      comment();
+    } else if (sees("CREATE TABLE")) {
+      createTable();
+    } else if (sees("CREATE INDEX") || sees("CREATE UNIQUE INDEX")) {
+      createIndex();
+    } else if (skips("ALTER TABLE")) {
+      alterTable();
+    }
+    while (token().kind != Token::End) expression();
+    return ivText;
+  }
+
+private:
+  const Token &token(size_t ahead = 0) const { return ivTokens[std::min(ivAt + ahead, ivTokens.size() - 1)]; }
+
+  // Whether these words, each behind one blank, come next.
+  bool sees(std::string_view words) const {
+    size_t ahead = 0;
+    return std::ranges::all_of(words | std::views::split(' '), [&](const auto &word) {
+      return token(ahead++).is(std::string_view(word.begin(), word.end()));
+    });
+  }
+
+  bool skips(std::string_view words) {
+    if (!sees(words)) return false;
+    ivAt += static_cast<size_t>(std::ranges::count(words, ' ')) + 1;
+    return true;
+  }
+
+  void write(std::string_view words) {
+    if (!ivText.empty()) ivText += ' ';
+    ivText += words;
+    ivCopied = nullptr;
+  }
+
+  void copy() {
+    const Token &next = token();
+    if (!ivText.empty() && next.text.data() != ivCopied) ivText += ' ';
+    if (next.kind != Token::Word) {
+      ivText += next.text;
+    } else if (next.text.find_first_of("#@") != std::string_view::npos || next.text[0] == '$') {
+      ivText += delimited(nameOf(next));  // letters of a name here, but not for SQLite
+    } else {
+      ivText += nameOf(next);
+    }
+    ivCopied = next.text.data() + next.text.size();
+    ++ivAt;
+  }
+
+  struct QualifiedName {
+    std::string schema, name;
+    std::string text() const {
+      return schema.empty() ? delimited(name) : delimited(schema) + "." + delimited(name);
+    }
+  };
+  QualifiedName takeName() {
+    if (!isName(token()))
+      throw DatabaseError("42601", "A name is missing before " + std::string(token().text));
+    QualifiedName taken{"", nameOf(token())};
+    ++ivAt;
+    if (token().is(".") && isName(token(1))) {
+      taken = {taken.name, nameOf(token(1))};
+      ivAt += 2;
+    }
+    return taken;
+  }
+
+  // Remarks are kept nowhere, but they need a table.
+  void comment() {
+    const std::string table = takeName().text();
+    if (!skips("IS") || token().kind != Token::Literal) {
+      throw DatabaseError("42601", "The comment on " + table + " has no text.");
+    }
+    ++ivAt;
+    write("SELECT 0 FROM " + table + " WHERE 0");
+  }
+
+  void createTable() {
+    while (token().kind != Token::End && !token().is("(") && !token().is("AS")) copy();
+    if (!token().is("(")) return;
+    do {
+      copy();
+      if (!isOneOf(token(), tableConstraints)) column();
+      while (!endsColumn()) expressionInParentheses();
+    } while (token().is(","));
+  }
+
+  void column() {
+    copy();
+    const std::string declared = takeType();
+    const ColumnType type = columnTypeOf(declared);
+    if (!declared.empty()) write(declared);
+    if (isText(type)) write("COLLATE RTRIM");
+    while (!endsColumn()) {
+      if (skips("WITH DEFAULT") || skips("DEFAULT")) {
+        write("DEFAULT");
+        if (endsColumn() || isOneOf(token(), columnOptions)) write(defaultOf(type));
+      } else {
+        expressionInParentheses();
+      }
+    }
+  }
+
+  bool endsColumn() const {
+    return token().kind == Token::End || token().is(",") || token().is(")") || token().is(";");
+  }
+
+  // The type as SQLite takes it: one name, the length at its end.
+  std::string takeType() {
+    std::string name, length;
+    for (; !isOneOf(token(), columnOptions); ++ivAt) {
+      if (token().is("(")) {
+        for (++ivAt; token().kind != Token::End && !token().is(")"); ++ivAt) length += sizeOf(token().text);
+      } else if (token().is(".")) {
+        name += '.';
+      } else if (isName(token())) {
+        if (!name.empty() && !name.ends_with('.')) name += ' ';
+        name += nameOf(token());
+      } else {
+        break;
+      }
+    }
+    if (name.find('.') != std::string::npos) name = delimited(name);
+    return length.empty() ? name : name + "(" + length + ")";
+  }
+
+  // An index lies in the schema of its table, which SQLite wants to hear once.
+  void createIndex() {
+    while (!sees("INDEX")) copy();
+    copy();
+    while (isOneOf(token(), std::array<std::string_view, 3>{"IF", "NOT", "EXISTS"})) copy();
+    QualifiedName index = takeName();
+    if (!skips("ON")) throw DatabaseError("42601", "The index " + index.text() + " names no table.");
+    const QualifiedName table = takeName();
+    if (!table.schema.empty()) index.schema = table.schema;
+    write(index.text() + " ON " + delimited(table.name));
+  }
+
+  void alterTable() {
+    const QualifiedName table = takeName();
+    if (skips("ADD PRIMARY KEY") || skips("PRIMARY KEY")) {
+      write("CREATE UNIQUE INDEX " + QualifiedName{table.schema, "PK_" + table.name}.text() + " ON " +
+            delimited(table.name));
+      return;
+    }
+    write("ALTER TABLE " + table.text());
+    if (!sees("ADD")) return;
+    copy();
+    if (sees("COLUMN")) copy();
+    column();
+  }
+
+  void expressionInParentheses() {
+    if (!token().is("(")) return expression();
+    copy();
+    while (token().kind != Token::End && !token().is(")")) expressionInParentheses();
+    if (token().is(")")) copy();
+  }
+
+  // The next token, or words that stand for others.
+  void expression() {
+    for (const auto &phrase : phrases) {
+      if (!skips(phrase.theirs)) continue;
+      if (!phrase.ours.empty()) write(phrase.ours);
+      return;
+    }
+    // SQLite keeps the text of a view, and refuses the file to users of another name when ours is in it.
+    if (ivIsStored && isName(token()) && nameOf(token()) == ivSchema && token(1).is(".")) {
+      ivAt += 2;
+      return;
+    }
+    const bool ignoresTrailingBlanks = isCompared();
+    copy();
+    if (ignoresTrailingBlanks) write("COLLATE RTRIM");
+  }
+
+  static bool isTextValue(const Token &token) { return token.text.starts_with('\'') || token.is("?"); }
+
+  // Whether the next token is one side of a comparison of texts. The columns of foreign tables have no
+  // collation of their own, so the comparison names it.
+  bool isCompared() const {
+    if (isTextValue(token())) {
+      return (ivAt != 0 && isOneOf(ivTokens[ivAt - 1], comparisons)) || isOneOf(token(1), comparisons);
+    }
+    const size_t list = token(1).is("NOT") ? 2 : 1;
+    return isName(token()) && !token().is("NOT") && token(list).is("IN") && token(list + 1).is("(") &&
+           isTextValue(token(list + 2));
+  }
+
+  std::vector<Token> ivTokens;
+  std::string_view ivSchema;
+  bool ivIsStored = false;
+  size_t ivAt = 0;
+  std::string ivText;
+  const char *ivCopied = nullptr;  // the end of the last token, when it was copied
+};
+
+}  // namespace
+
+std::string delimited(std::string_view name) {
+  std::string text = "\"";
+  for (const char c : name) {
+    if (c == '"') text += c;
+    text += c;
+  }
+  return text + '"';
+}
+
+std::string asSQLite(std::string_view statement, std::string_view schema) {
   const size_t length = statementLength(statement);
   if (length != 0 && tokensOf(statement.substr(length)).size() > 1) {
-    throw DatabaseError("42601", "Something follows the statement.");
+    throw DatabaseError("42601", "More text follows the end of the statement.");
   }
-  const std::vector<Token> tokens = tokensOf(statement);
-  std::string text;
-  const char *end = statement.data();
-  for (size_t i = 0; i < tokens.size(); ++i) {
-    if (i + 2 < tokens.size() && tokens[i].is("FOR") && tokens[i + 1].is("FETCH") && tokens[i + 2].is("ONLY")) break;
-    if (i + 4 < tokens.size() && tokens[i].is(".") && tokens[i + 2].is("XMLDATA")) {
-      i += 4;
-    } else {
-      if (tokens[i].text.data() != end) text += ' ';
-      text += tokens[i].text;
-    }
-    end = tokens[i].text.data() + tokens[i].text.size();
-  }
-  return text;
+  return Adapter(statement, schema).run();
 }
 
 }  // namespace hrx

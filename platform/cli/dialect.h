@@ -1,6 +1,6 @@
-// HRX statements in SQLite's words. SQLite understands nearly all that the extender and its users write; this is
-// the one place that knows the rest. Texts are read token by token, so that nothing inside a literal, a name or a
-// comment is ever touched.
+// HRX statements in SQLite's words. SQLite understands nearly all that the extender and its users write; this
+// is the one place that knows the rest. Texts are read token by token, so that nothing inside a literal, a
+// name or a comment is ever touched.
 #pragma once
 
 #include <string>
@@ -14,20 +14,24 @@ namespace hrx {
 struct HRX_EXPORT Token {
   enum Kind { Word, QuotedName, Literal, Number, Symbol, End };
   Kind kind;
-  std::string_view text;  // as written, quotes included
+  std::string_view text;  // as written, quotes included; a symbol is one character
 
   // Words and names compare without regard to case.
   bool is(std::string_view word) const;
 };
 
-// The tokens of a text without its comments and white space, closed by one End. Throws DatabaseError (42603) for a
-// literal or quoted name that is never closed.
+// The tokens of a text without its comments and white space, closed by one End. Throws DatabaseError (42603)
+// for a literal or quoted name that is never closed.
 HRX_EXPORT std::vector<Token> tokensOf(std::string_view text);
+
+// A name as SQL writes it whatever its letters are: in double quotes.
+std::string delimited(std::string_view name);
 
 // The length of the first statement of a script, its closing semicolon included; 0 when it is not complete.
 HRX_EXPORT size_t statementLength(std::string_view script);
 
-// One HRX statement as SQLite runs it. Throws DatabaseError when something follows the statement.
-std::string asSQLite(std::string_view statement);
+// One HRX statement as SQLite runs it; the schema is that of names without one. Throws DatabaseError when
+// something follows the statement.
+std::string asSQLite(std::string_view statement, std::string_view schema);
 
 }  // namespace hrx

@@ -6,7 +6,7 @@
 namespace hrx {
 
 Prepared::Prepared(Database &database, std::string_view statement) : ivKept(database.keptResults()) {
-  const std::string text = asSQLite(statement);
+  const std::string text = asSQLite(statement, database.schema());
   const KeptResults::Watch watch(ivKept, ivEffects);
   sqlite3_stmt *compiled = nullptr;
   const char *tail = nullptr;

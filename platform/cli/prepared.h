@@ -1,17 +1,11 @@
 // One HRX statement, compiled by SQLite.
 #pragma once
 
-#include <memory>
-
+#include "compiled.h"
 #include "database.h"
 #include "kept.h"
 
 namespace hrx {
-
-struct Finalize {
-  void operator()(sqlite3_stmt *statement) const { sqlite3_finalize(statement); }
-};
-using CompiledStatement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
 class Prepared {
 public:

@@ -1,5 +1,5 @@
-// Splits SQL text into tokens. Every symbol is one character: what the statement wrote together stays together,
-// since the text is copied with its gaps, so that operators need no table here.
+// Splits SQL text into tokens. A symbol is one character: statements are copied with the gaps that they have,
+// so that what was written together, such as "<=", stays together without a table of operators.
 #include <strings.h>
 
 #include <algorithm>
@@ -11,57 +11,99 @@ namespace hrx {
 
 namespace {
 
-bool isSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
+bool isSpace(char c) {
+  return c == ' ' || (c >= '\t' && c <= '\r');
+}
+bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
 // Bytes above 127 belong to letters of the code page.
 bool isLetter(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == '$' || c == '#' || c == '@' ||
-         static_cast<unsigned char>(c) >= 128;
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || static_cast<unsigned char>(c) > 127 ||
+         std::string_view("_$#@").find(c) != std::string_view::npos;
 }
 
-// The end of the white space and comments that begin at the position.
-size_t skipGap(std::string_view text, size_t at) {
-  while (at < text.size()) {
-    if (isSpace(text[at])) {
-      ++at;
-    } else if (text.substr(at, 2) == "--") {
-      at = std::min(text.find('\n', at), text.size());
-    } else if (text.substr(at, 2) == "/*") {
-      const size_t end = text.find("*/", at + 2);
-      at = end == std::string_view::npos ? text.size() : end + 2;
-    } else {
-      break;
+// Walks one text from token to token.
+class Tokenizer {
+public:
+  explicit Tokenizer(std::string_view text) : ivText(text) {}
+
+  Token next() {
+    skipGap();
+    const size_t start = ivAt;
+    const Token::Kind kind = skipToken();
+    return {kind, ivText.substr(start, ivAt - start)};
+  }
+
+private:
+  char at(size_t offset) const { return ivAt + offset < ivText.size() ? ivText[ivAt + offset] : '\0'; }
+
+  void skipGap() {
+    while (true) {
+      if (isSpace(at(0))) {
+        ++ivAt;
+      } else if (at(0) == '-' && at(1) == '-') {
+        skipTo("\n");
+      } else if (at(0) == '/' && at(1) == '*') {
+        ivAt += 2;
+        skipTo("*/");
+      } else {
+        return;
+      }
     }
   }
-  return at;
-}
 
-// The end of the quoted text that begins at the position; a doubled quote stands for one. 0 when it is never closed.
-size_t endOfQuoted(std::string_view text, size_t at) {
-  const char quote = text[at];
-  while ((at = text.find(quote, at + 1)) != std::string_view::npos) {
-    if (at + 1 == text.size() || text[at + 1] != quote) return at + 1;
-    ++at;
+  void skipTo(std::string_view end) {
+    const size_t found = ivText.find(end, ivAt);
+    ivAt = found == std::string_view::npos ? ivText.size() : found + end.size();
   }
-  return 0;
-}
 
-size_t endOfWord(std::string_view text, size_t at) {
-  while (at < text.size() && (isLetter(text[at]) || isDigit(text[at]))) ++at;
-  return at;
-}
-
-size_t endOfNumber(std::string_view text, size_t at) {
-  while (at < text.size() &&
-         (isLetter(text[at]) || isDigit(text[at]) || text[at] == '.' ||
-          ((text[at] == '+' || text[at] == '-') && (text[at - 1] == 'e' || text[at - 1] == 'E')))) {
-    ++at;
+  Token::Kind skipToken() {
+    const char c = at(0);
+    if (ivAt == ivText.size()) return Token::End;
+    if (c == '"') return skipQuoted(Token::QuotedName);
+    if (c == '\'') return skipQuoted(Token::Literal);
+    if ((c == 'x' || c == 'X') && at(1) == '\'') {
+      ++ivAt;
+      return skipQuoted(Token::Literal);
+    }
+    if (isDigit(c) || (c == '.' && isDigit(at(1)))) return skipNumber();
+    if (isLetter(c)) {
+      while (isLetter(at(0)) || isDigit(at(0))) ++ivAt;
+      return Token::Word;
+    }
+    ++ivAt;
+    return Token::Symbol;
   }
-  return at;
-}
 
-// The first token at or behind the position.
-Token nextToken(std::string_view text, size_t at);
+  // A doubled quote stands for one.
+  Token::Kind skipQuoted(Token::Kind kind) {
+    const std::string_view rest = ivText.substr(ivAt);
+    const char quote = rest[0];
+    while (true) {
+      ivAt = ivText.find(quote, ivAt + 1);
+      if (ivAt == std::string_view::npos) {
+        throw DatabaseError("42603", "The text that begins with " + std::string(rest.substr(0, 20)) +
+                                         " has no closing quote.");
+      }
+      if (at(1) != quote) break;
+      ++ivAt;
+    }
+    ++ivAt;
+    return kind;
+  }
+
+  Token::Kind skipNumber() {
+    while (isDigit(at(0)) || isLetter(at(0)) || at(0) == '.') {
+      const bool isExponent = (at(0) == 'e' || at(0) == 'E') && (at(1) == '+' || at(1) == '-');
+      ivAt += isExponent ? 2 : 1;
+    }
+    return Token::Number;
+  }
+
+  std::string_view ivText;
+  size_t ivAt = 0;
+};
 
 }  // namespace
 
@@ -69,40 +111,27 @@ bool Token::is(std::string_view word) const {
   return text.size() == word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0;
 }
 
-namespace {
-
-Token nextToken(std::string_view text, size_t at) {
-  at = skipGap(text, at);
-  if (at == text.size()) return {Token::End, text.substr(at)};
-  const char c = text[at];
-  const auto token = [&](Token::Kind kind, size_t end) { return Token{kind, text.substr(at, end - at)}; };
-  const bool isBinary = (c == 'x' || c == 'X') && text.substr(at + 1, 1) == "'";
-  if (c == '\'' || c == '"' || isBinary) {
-    const size_t end = endOfQuoted(text, at + isBinary);
-    if (end == 0) {
-      const std::string what = c == '"' ? "name" : "literal";
-      throw DatabaseError("42603", "The " + what + " that begins with " + std::string(text.substr(at, 20)) +
-                                       " is never closed.");
-    }
-    return token(c == '"' ? Token::QuotedName : Token::Literal, end);
-  }
-  if (isLetter(c)) return token(Token::Word, endOfWord(text, at));
-  if (isDigit(c) || (c == '.' && at + 1 < text.size() && isDigit(text[at + 1]))) {
-    return token(Token::Number, endOfNumber(text, at));
-  }
-  return token(Token::Symbol, at + 1);
-}
-
-}  // namespace
-
 std::vector<Token> tokensOf(std::string_view text) {
+  Tokenizer tokenizer(text);
   std::vector<Token> tokens;
-  size_t at = 0;
   do {
-    tokens.push_back(nextToken(text, at));
-    at = static_cast<size_t>(tokens.back().text.data() - text.data()) + tokens.back().text.size();
+    tokens.push_back(tokenizer.next());
   } while (tokens.back().kind != Token::End);
   return tokens;
+}
+
+size_t statementLength(std::string_view script) {
+  Tokenizer tokenizer(script);
+  try {
+    for (Token token = tokenizer.next(); token.kind != Token::End; token = tokenizer.next()) {
+      if (!token.is(";")) continue;
+      const size_t length = static_cast<size_t>(token.text.data() - script.data()) + 1;
+      // SQLite knows which semicolons stand inside a trigger.
+      if (sqlite3_complete(std::string(script.substr(0, length)).c_str())) return length;
+    }
+  } catch (const DatabaseError &) {  // a quote that later lines may close
+  }
+  return 0;
 }
 
 }  // namespace hrx

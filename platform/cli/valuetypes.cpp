@@ -1,0 +1,50 @@
+#include "valuetypes.h"
+
+#include <algorithm>
+
+#include "compiled.h"
+#include "dialect.h"
+
+namespace hrx {
+
+std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
+                                    const std::string &column) {
+  unsigned version = 0;
+  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version);
+  std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
+  if (query != ivQuery || version != ivVersion) {
+    ivQuery = std::move(query);
+    ivVersion = version;
+    read(database);
+  }
+  switch (ivTypes[column]) {
+    case SQLITE_INTEGER:
+      return "BIGINT";
+    case SQLITE_FLOAT:
+      return "DOUBLE";
+    case SQLITE_TEXT:
+      return "VARCHAR";
+    case SQLITE_BLOB:
+      return "BLOB";
+    default:
+      return "";
+  }
+}
+
+// A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
+void ValueTypes::read(sqlite3 *database) {
+  ivTypes.clear();
+  sqlite3_stmt *compiled = nullptr;
+  sqlite3_prepare_v2(database, ivQuery.c_str(), -1, &compiled, nullptr);
+  const CompiledStatement rows(compiled);
+  while (sqlite3_step(compiled) == SQLITE_ROW) {
+    for (int i = 0; i < sqlite3_column_count(compiled); ++i) {
+      const int type = sqlite3_column_type(compiled, i);
+      if (type == SQLITE_NULL) continue;
+      int &highest = ivTypes[sqlite3_column_name(compiled, i)];
+      highest = std::max(highest, type);
+    }
+  }
+}
+
+}  // namespace hrx

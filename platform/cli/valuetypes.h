@@ -1,0 +1,28 @@
+// The types of columns that declare none, such as the expressions of a view: the first values tell them.
+#pragma once
+
+#include <sqlite3.h>
+
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace hrx {
+
+class ValueTypes {
+public:
+  // The type in the words of a declaration; empty while there are no values.
+  std::string_view typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
+                          const std::string &column);
+
+private:
+  void read(sqlite3 *database);
+
+  // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
+  // kept until its file changes.
+  std::string ivQuery;
+  unsigned ivVersion = 0;
+  std::map<std::string, int> ivTypes;  // column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB
+};
+
+}  // namespace hrx

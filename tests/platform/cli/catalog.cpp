@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "answers.h"
+
+namespace {
+
+using hrx::Database;
+
+class Catalog : public testing::Test {
+protected:
+  Catalog() {
+    run("CREATE TABLE PEOPLE (ID INTEGER NOT NULL, NAME CHAR(10), INCOME DECIMAL(9, 2), SINCE TIMESTAMP,"
+        " CALLID CHAR(19) FOR BIT DATA, MODEL MINING.DM_RULEMODEL, TASK DM_CLUSTASK, PRIMARY KEY (NAME, "
+        "ID))");
+    run("CREATE INDEX BYINCOME ON PEOPLE (INCOME DESC, NAME ASC)");
+    run("INSERT INTO PEOPLE (ID, NAME, INCOME) VALUES (1, 'Ann', 1200.5)");
+  }
+
+  void run(const std::string &statement) { database.run(statement); }
+
+  // %S stands for the user's schema.
+  std::string answer(std::string statement) {
+    for (size_t at = 0; (at = statement.find("%S", at)) != std::string::npos;) {
+      statement.replace(at, 2, database.schema());
+    }
+    return answerOf(database, statement);
+  }
+
+  std::string typesOf(const std::string &table) {
+    return answer("SELECT NAME, COLTYPE FROM SYSVYK.SYSCOLUMNS WHERE TBNAME = '" + table +
+                  "' ORDER BY COLNO");
+  }
+
+  Database database{":memory:", true};
+};
+
+TEST_F(Catalog, AnswersTheQueriesOfAllDialects) {
+  const std::string user = database.schema();
+  const struct {
+    const char *statement;
+    std::string answer;
+  } cases[] = {
+      {" SELECT COUNT(*)  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = 'PEOPLE'  AND   TBCREATOR = '%S' ", "7"},
+      {" SELECT COUNT(*)  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = 'people'  AND   TBCREATOR = '%S' ", "0"},
+      {" SELECT NAME,COLNO  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = 'PEOPLE'  AND   TBCREATOR = '%S'  ORDER "
+       "BY COLNO "
+       "FOR FETCH ONLY",
+       "ID|0\nNAME|1\nINCOME|2\nSINCE|3\nCALLID|4\nMODEL|5\nTASK|6"},
+      {" SELECT TYPE, TBSPACE    FROM SYSVYK.SYSTABLES   WHERE NAME    = 'PEOPLE'    AND   CREATOR = '%S' "
+       "FOR FETCH "
+       "ONLY  ",
+       "T|TABLES"},
+      {"SELECT T.TYPE, T.TBSPACE, S.NGNAME FROM SYSCAT.TABLES T, SYSCAT.TABLESPACES S WHERE T.TABNAME = "
+       "'PEOPLE' AND "
+       "T.TABSCHEMA = '%S' AND T.TBSPACE = S.TBSPACE AND T.TYPE = 'T' UNION SELECT T.TYPE, '', '' FROM "
+       "SYSCAT.TABLES "
+       "T WHERE T.TABNAME = 'PEOPLE' AND T.TABSCHEMA = '%S' AND T.TYPE <> 'T' FOR FETCH ONLY",
+       "T|TABLES|NODES"},
+      {" SELECT C.COLNAME, C.TYPENAME, C.LENGTH, C.SCALE, C.NULLS, 0, C.CODEPAGE, 'X', C.COLNO, "
+       "C.TYPESCHEMA, "
+       "T.TYPENAME, T.METATYPE FROM SYSCAT.COLUMNS C, SYSCAT.DATATYPES T WHERE T.METATYPE = 'S' AND "
+       "C.TYPESCHEMA = "
+       "T.TYPESCHEMA AND C.TYPENAME = T.TYPENAME AND C.TABSCHEMA = '%S' AND C.TABNAME = 'PEOPLE' UNION "
+       "SELECT "
+       "C.COLNAME, C.TYPENAME, T.LENGTH, T.SCALE, C.NULLS, 0, C.CODEPAGE, 'X', C.COLNO, C.TYPESCHEMA, "
+       "T.SOURCENAME, "
+       "T.METATYPE FROM SYSCAT.COLUMNS C, SYSCAT.DATATYPES T WHERE T.METATYPE = 'T' AND C.TYPESCHEMA = "
+       "T.TYPESCHEMA "
+       "AND C.TYPENAME = T.TYPENAME AND C.TABSCHEMA = '%S' AND C.TABNAME = 'PEOPLE' ORDER BY COLNO FOR FETCH "
+       "ONLY",
+       "ID|INTEGER|4|0|N|0|0|X|0|SYSVYK|INTEGER|S\n"
+       "NAME|CHARACTER|10|0|N|0|1208|X|1|SYSVYK|CHARACTER|S\n"
+       "INCOME|DECIMAL|9|2|Y|0|0|X|2|SYSVYK|DECIMAL|S\n"
+       "SINCE|TIMESTAMP|10|0|Y|0|0|X|3|SYSVYK|TIMESTAMP|S\n"
+       "CALLID|CHARACTER|19|0|Y|0|0|X|4|SYSVYK|CHARACTER|S"},
+      {"SELECT INDNAME, INDSCHEMA, COLCOUNT, UNIQUERULE, COLNAMES, UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, "
+       "MINPCTUSED, "
+       "REVERSE_SCANS FROM SYSCAT.INDEXES WHERE TABSCHEMA = '%S' AND  TABNAME  = 'PEOPLE'FOR FETCH ONLY",
+       "BYINCOME|" + user + "|2|D|-INCOME+NAME|-1|REG|-1|0|Y\nSQL_PEOPLE_1|" + user +
+           "|2|P|+NAME+ID|-1|REG|-1|0|Y"},
+      {"SELECT NAME, CREATOR, COLCOUNT, UNIQUERULE, COLNAMES FROM SYSVYK.SYSINDEXES WHERE TBNAME = 'PEOPLE' "
+       "AND "
+       "TBCREATOR = '%S'",
+       "BYINCOME|" + user + "|2|D|-INCOME+NAME\nSQL_PEOPLE_1|" + user + "|2|P|+NAME+ID"},
+      {"SELECT INDNAME FROM SYSCAT.INDEXES WHERE TABSCHEMA = '%S' FOR FETCH ONLY", "BYINCOME\nSQL_PEOPLE_1"},
+      {"SELECT 0  FROM SYSVYK.SYSTABLESPACES WHERE TBSPACE = 'TABLES'", "0"},
+      {"SELECT (SELECT COUNT(*) FROM SYSCAT.TABLESPACES S, SYSCAT.NODEGROUPDEF N WHERE S.TBSPACE = 'TABLES' "
+       "AND "
+       "S.NGNAME = N.NGNAME ) FROM SYSCAT.TABLESPACES S2 WHERE S2.TBSPACE = 'TABLES'",
+       "1"},
+      {"SELECT COLNAME, PARTKEYSEQ FROM SYSCAT.COLUMNS WHERE TABNAME='PEOPLE' AND TABSCHEMA='%S' AND "
+       "PARTKEYSEQ <> 0 "
+       "AND PARTKEYSEQ IS NOT NULL ORDER BY PARTKEYSEQ FOR FETCH ONLY",
+       ""},
+  };
+  for (const auto &expected : cases)
+    EXPECT_EQ(answer(expected.statement), expected.answer) << expected.statement;
+}
+
+TEST_F(Catalog, DescribesOneColumn) {
+  const auto describe = [this](const std::string &name) {
+    return answer(
+        " SELECT COLTYPE        ,NULLS        ,LENGTH        ,SCALE        ,TYPENAME        ,TYPESCHEMA  "
+        "FROM "
+        "SYSVYK.SYSCOLUMNS  WHERE TBCREATOR = '%S'  AND   TBNAME    = 'PEOPLE'  AND   NAME      = '" +
+        name +
+        "'  AND   COLTYPE  <> 'DISTINCT'  UNION       SELECT T.SOURCETYPE        ,C.NULLS        ,T.LENGTH   "
+        "     "
+        ",T.SCALE        ,T.NAME        ,T.SCHEMA  FROM  SYSVYK.SYSCOLUMNS C       ,SYSVYK.SYSDATATYPES T  "
+        "WHERE "
+        "T.NAME   = C.TYPENAME  AND   T.SCHEMA = C.TYPESCHEMA  AND   C.TBCREATOR = '%S'  AND   C.TBNAME    = "
+        "'PEOPLE'  AND   C.NAME      = '" +
+        name + "'  AND   C.COLTYPE   = 'DISTINCT' FOR FETCH ONLY ");
+  };
+  EXPECT_EQ(describe("INCOME"), "DECIMAL|Y|9|2|DECIMAL|SYSVYK");
+  EXPECT_EQ(describe("SINCE"), "TIMESTMP|Y|10|0|TIMESTAMP|SYSVYK");
+  EXPECT_EQ(describe("MODEL"), "STRUCT|Y|0|0|DM_RULEMODEL|MINING");
+  EXPECT_EQ(describe("TASK"), "STRUCT|Y|0|0|DM_CLUSTASK|" + database.schema());
+  EXPECT_EQ(describe("income"), "");
+}
+
+TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
+  run("CREATE VIEW V AS SELECT NAME, INCOME / 7 AS WEEKLY, COUNT(*) AS N, MAX(TASK) AS M FROM PEOPLE GROUP "
+      "BY NAME");
+  EXPECT_EQ(typesOf("V"), "NAME|CHAR\nWEEKLY|DOUBLE\nN|BIGINT\nM|VARCHAR");
+  run("CREATE TABLE RAW (A, B ANY)");
+  EXPECT_EQ(typesOf("RAW"), "A|VARCHAR\nB|VARCHAR");
+  run("INSERT INTO RAW VALUES (1, 1), (NULL, 2.5)");
+  EXPECT_EQ(typesOf("RAW"), "A|BIGINT\nB|DOUBLE");
+}
+
+TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
+  run("BEGIN");
+  run("CREATE TABLE NEW (A REAL)");
+  EXPECT_EQ(typesOf("NEW"), "A|REAL");
+  run("ROLLBACK");
+  EXPECT_EQ(typesOf("NEW"), "");
+}
+
+TEST_F(Catalog, ListsTheOtherTablesWhenAViewHasLostItsOwn) {
+  run("CREATE TABLE GONE (A REAL)");
+  run("CREATE VIEW V AS SELECT A FROM GONE");
+  run("DROP TABLE GONE");
+  EXPECT_EQ(answer("SELECT NAME FROM SYSVYK.SYSTABLES"), "PEOPLE");
+}
+
+TEST(CatalogLocks, LetAnotherProcessWrite) {
+  const std::string path = testing::TempDir() + "catalog.db";
+  std::filesystem::remove(path);
+  {
+    Database reader(path, true), writer(path);
+    reader.run("CREATE TABLE T (A)");
+    reader.run("SELECT * FROM SYSVYK.SYSCOLUMNS");
+    sqlite3_busy_timeout(writer.handle(), 0);
+    writer.run("CREATE TABLE U (B REAL)");
+    EXPECT_EQ(answerOf(reader, "SELECT COUNT(*) FROM SYSVYK.SYSTABLES"), "2");
+  }
+  std::filesystem::remove(path);
+}
+
+}  // namespace

@@ -1,0 +1,168 @@
+#include "dialect.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "answers.h"
+
+namespace {
+
+using hrx::Database;
+using hrx::DatabaseError;
+
+std::string stateOf(Database &database, std::string_view statement) {
+  try {
+    database.run(statement);
+  } catch (const DatabaseError &error) {
+    return error.sqlState;
+  }
+  return "00000";
+}
+
+TEST(Dialect, RunsTheStatementsOfTheExtender) {
+  Database database(":memory:", true);
+  const std::string schema = "\"" + database.schema() + "\".";
+  for (const char *table : {
+           "T (ID VARCHAR(20) NOT NULL PRIMARY KEY, AGE INTEGER, BIRTH DATE, T1 TIME, NAME CHAR(10),"
+           " MODEL DM_CLUSTERINGMODEL, TASK DM_CLUSTASK)",
+           "E (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, PROCNAME "
+           "VARCHAR(100),"
+           " COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))",
+           "P (CALLID CHAR(19) FOR BIT DATA, KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), CANCELREQUEST "
+           "INTEGER)",
+       }) {
+    database.run("CREATE TABLE " + schema + table);
+  }
+  database.run("INSERT INTO T VALUES ('a', 30, '2000-01-01', '24:00:00', 'Ann', x'00', '<task/>')");
+  database.run("INSERT INTO P VALUES (x'00ff', NULL, NULL, 1)");
+
+  const struct {
+    const char *before, *after, *answer;  // around the schema
+  } cases[] = {
+      {"SELECT \"AGE\", DAYS (\"BIRTH\"), MIDNIGHT_SECONDS (\"T1\"), \"NAME\" FROM ",
+       "\"T\"  WHERE name = 'Ann ' ORDER BY \"AGE\" FOR FETCH ONLY", "30|730120|86400|Ann"},
+      {"SELECT \"AGE\" FROM ", "\"T\"  FOR FETCH ONLY", "30"},
+      {"SELECT COUNT(*) FROM ", "\"T\"  WHERE AGE > 40 ", "0"},
+      {"SELECT \"ID\" FROM ", "\"T\" WHERE \"ID\" = ?", ""},
+      {"SELECT \"TASK\"..XMLDATA() FROM ", "\"T\" WHERE \"ID\" = 'a  '", "<task/>"},
+      {"DELETE  FROM ", "\"T\" WHERE \"ID\" = ?", ""},
+      {"UPDATE ", "\"P\" SET CANCELREQUEST = 0 WHERE (CANCELREQUEST > 0 AND CALLID = x'00ff')", ""},
+      {"SELECT COUNT(*) FROM ",
+       "\"P\" WHERE KERNELINFO IS NULL AND CANCELREQUEST IS NULL AND KERNELPHASE IS NULL AND CALLID = "
+       "x'00ff'",
+       "0"},
+      {"SELECT CANCELREQUEST FROM ", "P", "0"},
+      {"DELETE FROM ", "\"P\"  WHERE CALLID IS NULL", ""},
+      {"INSERT INTO ",
+       "\"E\"  (CALLID, RC, SQLSTATE, EXCID, PROCNAME, COMPNAME, TIMESTMP, MESSAGE) VALUES (?, ?, ?, ?, ?, "
+       "?, ?, ?)",
+       ""},
+      {"COMMENT ON TABLE ", "\"T\" IS 'It''s new'", ""},
+      {"CREATE UNIQUE INDEX ", "\"I\" ON \"T\" (\"AGE\" ASC, \"NAME\" DESC)", ""},
+      {"ALTER TABLE ", "\"E\" ADD PRIMARY KEY (\"EXCID\", \"PROCNAME\")", ""},
+      {"ALTER TABLE ", "\"E\" ADD COLUMN PARG1 VARCHAR(100) NOT NULL WITH DEFAULT", ""},
+      {"DROP TABLE ", "\"T\"", ""},
+  };
+  for (const auto &[before, after, answer] : cases) {
+    SCOPED_TRACE(std::string(before) + after);
+    EXPECT_EQ(answerOf(database, std::string(before) + schema + after), answer);
+  }
+  EXPECT_EQ(answerOf(database, "SET CURRENT DEGREE = 'ANY'"), "");
+}
+
+TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
+  Database database(":memory:", true);
+  const struct {
+    const char *statement, *answer;
+  } cases[] = {
+      {"SELECT 'x FOR FETCH ONLY', 'it''s \"..XMLDATA()', '--', '/*' FOR FETCH ONLY",
+       "x FOR FETCH ONLY|it's \"..XMLDATA()|--|/*"},
+      {"SELECT \"for fetch only\" FROM (SELECT 1 AS \"for fetch only\") -- 'FOR FETCH ONLY", "1"},
+      {"SELECT 1 /* ; \" */ + 1 WHERE 'T' = 'T'FOR FETCH ONLY;  -- the end", "2"},
+      {"SELECT 3 <= 2, 1.5e+3, .5, 'a'||'b', x'0A'", "0|1500|0.5|ab|1 bytes"},
+      {"SELECT A# + \"$B\" FROM (SELECT 1 AS a#, 2 AS $b)", "3"},
+  };
+  for (const auto &[statement, answer] : cases) EXPECT_EQ(answerOf(database, statement), answer) << statement;
+}
+
+TEST(Dialect, RefusesWhatIsNotOneStatement) {
+  Database database(":memory:", true);
+  database.run("CREATE TABLE T (A INTEGER)");
+  const struct {
+    const char *statement, *state;
+  } cases[] = {
+      {"SELECT 1; DROP TABLE T", "42601"},       {"SELECT 'open", "42603"},
+      {"SELECT \"B\" FROM T", "42703"},          {"COMMENT ON TABLE NONE IS 'x'", "42704"},
+      {"COMMENT ON TABLE T IS", "42601"},        {"CREATE INDEX I (A)", "42601"},
+      {"SET CURRENT SCHEMA = 'OTHER'", "42601"}, {"", "42601"},
+  };
+  for (const auto &[statement, state] : cases) EXPECT_EQ(stateOf(database, statement), state) << statement;
+  EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM T"), "0");
+}
+
+TEST(Dialect, ComparesTextsWithoutTrailingBlanks) {
+  Database database(":memory:", true);
+  database.run("CREATE TABLE OWN (A CHAR(5) PRIMARY KEY)");
+  database.run("INSERT INTO OWN VALUES ('a')");
+  EXPECT_EQ(stateOf(database, "INSERT INTO OWN VALUES ('a  ')"), "23505");
+  // Another tool knows nothing of this rule.
+  ASSERT_EQ(
+      sqlite3_exec(database.handle(), "CREATE TABLE FOREIGN_(A TEXT); INSERT INTO FOREIGN_ VALUES ('a  ')",
+                   nullptr, nullptr, nullptr),
+      SQLITE_OK);
+  for (const char *condition :
+       {"A = 'a'", "'a ' = A", "A IN ('b', 'a')", "NOT A NOT IN ('a')", "A BETWEEN 'a' AND 'a'",
+        "A >= 'a' AND A <= 'a'", "CASE A WHEN 'a' THEN 1 END", "NOT A <> 'a'"}) {
+    for (const std::string table : {"OWN", "FOREIGN_"}) {
+      EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM " + table + " WHERE " + condition), "1")
+          << table << ' ' << condition;
+    }
+  }
+}
+
+TEST(Dialect, GivesADefaultOfTheColumnsTypeWhenNoneIsNamed) {
+  Database database(":memory:", true);
+  database.run(
+      "CREATE TABLE T (ID INTEGER, A INTEGER NOT NULL WITH DEFAULT, B CHAR(3) WITH DEFAULT NOT NULL,"
+      " C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY (ID), CHECK (A IN (0, "
+      "1)))");
+  database.run("INSERT INTO T (ID) VALUES (1)");
+  EXPECT_EQ(answerOf(database, "SELECT A, B || '.', C, D FROM T"), "0|.|1.5|0 bytes");
+}
+
+// SQLite refuses a whole file when one of its views names a database that is not there.
+TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
+  const std::string path = testing::TempDir() + "views.db";
+  std::filesystem::remove(path);
+  {
+    Database database(path, true);
+    const std::string schema = database.schema();
+    database.run("CREATE TABLE T (A INTEGER)");
+    database.run("CREATE VIEW " + schema + ".V AS SELECT " + schema + ".T.A FROM \"" + schema + "\".\"T\"");
+    EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM " + schema + ".V"), "0");
+  }
+  sqlite3 *other = nullptr;
+  ASSERT_EQ(sqlite3_open(path.c_str(), &other), SQLITE_OK);
+  EXPECT_EQ(sqlite3_exec(other, "SELECT * FROM V", nullptr, nullptr, nullptr), SQLITE_OK)
+      << sqlite3_errmsg(other);
+  sqlite3_close(other);
+  std::filesystem::remove(path);
+}
+
+TEST(Dialect, FindsTheEndOfAStatementInAScript) {
+  const struct {
+    std::string first, rest;
+  } cases[] = {
+      {"SELECT ';' /* ; */;", "SELECT 2;"},
+      {"-- one;\nSELECT \";\" -- two;\n;", " 'open"},
+      {"CREATE TRIGGER R AFTER INSERT ON T BEGIN DELETE FROM T; DELETE FROM U; END;", "SELECT 1"},
+      {"", "SELECT 1"},
+      {"", "SELECT 'open; SELECT 1;"},
+      {"", ""},
+  };
+  for (const auto &[first, rest] : cases)
+    EXPECT_EQ(hrx::statementLength(first + rest), first.size()) << first + rest;
+}
+
+}  // namespace
