@@ -94,6 +94,7 @@ public:
       : ivTokens(tokensOf(statement)), ivSchema(schema) {}
 
   std::string run() {
+    ivIsDefinition = sees("CREATE") || sees("ALTER");
     ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
     if (skips("SET CURRENT DEGREE =")) return "SELECT 0 WHERE 0";  // there is but one degree of parallelism
     if (skips("COMMENT ON TABLE")) {
@@ -135,12 +136,13 @@ private:
   void copy() {
     const Token &next = token();
     if (!ivText.empty() && next.text.data() != ivCopied) ivText += ' ';
-    if (next.kind != Token::Word) {
-      ivText += next.text;
-    } else if (next.text.find_first_of("#@") != std::string_view::npos || next.text[0] == '$') {
-      ivText += delimited(nameOf(next));  // letters of a name here, but not for SQLite
-    } else {
+    if (next.kind == Token::Word &&
+        (next.text.find_first_of("#@") != std::string_view::npos || next.text[0] == '$')) {
+      ivText += delimited(nameOf(next));  // SQLite knows these as signs of a variable
+    } else if (next.kind == Token::Word && ivIsDefinition) {
       ivText += nameOf(next);
+    } else {
+      ivText += next.text;
     }
     ivCopied = next.text.data() + next.text.size();
     ++ivAt;
@@ -288,7 +290,8 @@ private:
 
   std::vector<Token> ivTokens;
   std::string_view ivSchema;
-  bool ivIsStored = false;
+  bool ivIsDefinition = false;  // names come into being
+  bool ivIsStored = false;      // SQLite keeps the text
   size_t ivAt = 0;
   std::string ivText;
   const char *ivCopied = nullptr;  // the end of the last token, when it was copied

@@ -83,8 +83,9 @@ private:
     while (true) {
       ivAt = ivText.find(quote, ivAt + 1);
       if (ivAt == std::string_view::npos) {
-        throw DatabaseError("42603", "The text that begins with " + std::string(rest.substr(0, 20)) +
-                                         " has no closing quote.");
+        const std::string what = kind == Token::Literal ? "literal" : "name";
+        throw DatabaseError("42603", "The " + what + " that begins with " + std::string(rest.substr(0, 20)) +
+                                         " is never closed.");
       }
       if (at(1) != quote) break;
       ++ivAt;
