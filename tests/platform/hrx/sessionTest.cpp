@@ -104,4 +104,21 @@ TEST(Session, tellsWhichRoutineIsNotInstalled) {
       answerTo("SELECT udf_missing('');").starts_with("SQLSTATE 39000: udf_missing is not installed: "));
 }
 
+// A routine leaves its work uncommitted (0) or commits it itself (1).
+TEST(Session, commitsOrUndoesWhatARoutineDidByItself) {
+  const std::string table = "CREATE TABLE t(a); ", count = "; ROLLBACK; SELECT count(*) FROM t;";
+  check({{table + "CALL qrv_run('INSERT INTO t VALUES (1)', 0, '00000'); BEGIN" + count, "1\n"},
+         {table + "CALL qrv_run('INSERT INTO t VALUES (1)', 0, '38M01'); BEGIN" + count,
+          "SQLSTATE 38M01: as asked\n0\n"},
+         {table + "CALL qrv_run('INSERT INTO t VALUES (1)', 1, '38M01'); BEGIN" + count,
+          "SQLSTATE 38M01: as asked\n1\n"}});
+}
+
+TEST(Session, leavesTheUsersTransactionOpenAfterACall) {
+  const std::string begin = "CREATE TABLE t(a); BEGIN; ",
+                    end = "; INSERT INTO t VALUES (2); ROLLBACK; SELECT a FROM t;";
+  check({{begin + "CALL qrv_run('INSERT INTO t VALUES (1)', 0, '00000')" + end, ""},
+         {begin + "CALL qrv_run('INSERT INTO t VALUES (1)', 1, '00000')" + end, "1\n"}});
+}
+
 }  // namespace

@@ -59,3 +59,23 @@ PROCEDURE qrv_throw(char *what, short *nulls, char *, char *, char *, char *, vo
   if (nulls[0] < 0) throw 5;
   throw std::runtime_error(what);
 }
+
+// Runs a statement on its caller's connection, as the extender writes its messages and models.
+PROCEDURE qrv_run(char *statement, int32_t *commit, char *wanted, short *, char *sqlState, char *, char *,
+                  char *message, void *) {
+  SQLHANDLE environment = 0, connection = 0, handle = 0;
+  const bool succeeded =
+      SQLAllocEnv(&environment) == SQL_SUCCESS && SQLAllocConnect(environment, &connection) == SQL_SUCCESS &&
+      SQLConnect(connection, nullptr, SQL_NTS, nullptr, SQL_NTS, nullptr, SQL_NTS) == SQL_SUCCESS &&
+      SQLSetConnectOption(connection, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF) == SQL_SUCCESS &&
+      SQLAllocStmt(connection, &handle) == SQL_SUCCESS &&
+      SQLExecDirect(handle, statement, SQL_NTS) == SQL_SUCCESS &&
+      (*commit == 0 || SQLTransact(environment, connection, SQL_COMMIT) == SQL_SUCCESS);
+  SQLFreeStmt(handle, SQL_DROP);
+  SQLDisconnect(connection);
+  SQLFreeConnect(connection);
+  SQLFreeEnv(environment);
+  std::strcpy(sqlState, succeeded ? wanted : "38999");
+  std::strcpy(message, succeeded ? "as asked" : "the call-level interface failed");
+  return 0;
+}
