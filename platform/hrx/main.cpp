@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr char usage[] = "usage: hrx DATABASE [SCRIPT.sql ...] [--keep-going]";
+
 int fail(const std::string &text) {
   std::cerr << "hrx: " << text << '\n';
   return 1;
@@ -32,12 +34,12 @@ int main(int argc, char **argv) {
     if (argument == "--keep-going") {
       keepGoing = true;
     } else if (argument.starts_with("-")) {
-      return fail("unknown option " + argument);
+      return fail(usage);
     } else {
       files.push_back(argument);
     }
   }
-  if (files.empty()) return fail("usage: hrx DATABASE [SCRIPT.sql ...] [--keep-going]");
+  if (files.empty()) return fail(usage);
 
   // All scripts are there before the first one changes anything.
   std::vector<std::ifstream> scripts(files.size() - 1);

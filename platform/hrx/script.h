@@ -5,6 +5,7 @@
 #include <istream>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "dialect.h"
 
@@ -19,7 +20,7 @@ public:
     size_t length = statementLength(ivRead);
     for (std::string line; length == 0 && std::getline(ivText, line);) {
       ivRead += line + '\n';
-      if (line.find(';') != std::string::npos) length = statementLength(ivRead);
+      if (mayEndIn(line)) length = statementLength(ivRead);
     }
     if (length == 0) length = ivRead.size();
     if (length == 0) return std::nullopt;
@@ -29,6 +30,14 @@ public:
   }
 
 private:
+  // Whether a statement may be complete with this line. In a long statement only a semicolon at the line's
+  // end counts: to read it all again for each semicolon in its texts would take too long.
+  bool mayEndIn(std::string_view line) const {
+    const size_t semicolon = line.rfind(';');
+    if (semicolon == std::string_view::npos) return false;
+    return ivRead.size() < 4096 || line.find_first_not_of(" \t\r", semicolon + 1) == std::string_view::npos;
+  }
+
   std::istream &ivText;
   std::string ivRead;  // but not yet given
 };

@@ -110,11 +110,11 @@ void Session::call(std::string_view statement) {
   std::vector<Value> results;
   try {
     results = ivCaller.call(routine, inputs);
+    settleTransaction(inTransaction, "COMMIT");
   } catch (const DatabaseError &) {
     settleTransaction(inTransaction, "ROLLBACK");
     throw;
   }
-  settleTransaction(inTransaction, "COMMIT");
   if (!results.empty()) print(results);
 }
 
