@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <new>
+#include <type_traits>
 
 #include "QRVString.h"
 
@@ -16,22 +17,24 @@ QRVConverter openConverter(const char *name) {
   return QRVConverter(ucnv_open(name, &error));
 }
 
-bool isPlainCharacter(unsigned int character) {
-  return character - 0x20 < 0x5F || character - '\t' < 5;  // ' ' to '~', tab to carriage return
+template <class Unit>
+bool isPlainCharacter(Unit unit) {
+  return (Unit(unit - ' ') <= '~' - ' ') | (Unit(unit - '\t') <= '\r' - '\t');
 }
 
-// Without an early end, so that the compiler can look at many characters at once.
+// Looks at all characters and counts in their own width, so that the compiler takes many of them at once.
 template <class Text>
 bool consistsOfPlainCharacters(const Text &text) {
-  bool plain = true;
-  for (auto character : text) plain &= isPlainCharacter(std::make_unsigned_t<decltype(character)>(character));
-  return plain;
+  using Unit = std::make_unsigned_t<typename Text::value_type>;
+  Unit others = 0;
+  for (auto character : text) others |= !isPlainCharacter<Unit>(character);
+  return others == 0;
 }
 
 // Whether plain characters have the bytes of ASCII in the converter's code page.
 bool holdsPlainText(UConverter &converter) {
   std::string characters;
-  for (char character = 0; character < 0x7F; ++character) {
+  for (unsigned char character = 0; character < 0x80; ++character) {
     if (isPlainCharacter(character)) characters += character;
   }
   char16_t units[0x80];

@@ -4,6 +4,8 @@
 #include <unicode/unistr.h>
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <istream>
 #include <ostream>
 
@@ -44,13 +46,28 @@ std::vector<Units> splitWords(Units text) {
   }
 }
 
+// How many bytes two texts of the same length have in common at their start: looked for by blocks, words and
+// bytes.
+size_t commonLength(const char *a, const char *b, size_t length) {
+  size_t same = 0;
+  while (same + 256 <= length && std::memcmp(a + same, b + same, 256) == 0) same += 256;
+  for (; same + 8 <= length; same += 8) {
+    uint64_t wordA, wordB;
+    std::memcpy(&wordA, a + same, 8);
+    std::memcpy(&wordB, b + same, 8);
+    if (wordA != wordB) return same + std::countr_zero(wordA ^ wordB) / 8;
+  }
+  while (same < length && a[same] == b[same]) ++same;
+  return same;
+}
+
 }  // namespace
 
 int QRVString::compare(const QRVString &other) const {
-  const auto *a = reinterpret_cast<const signed char *>(ivText.data());
-  const auto *b = reinterpret_cast<const signed char *>(other.ivText.data());
-  const auto order = std::lexicographical_compare_three_way(a, a + ivText.size(), b, b + other.ivText.size());
-  return order < 0 ? -1 : order > 0;
+  const size_t shared = std::min(ivText.size(), other.ivText.size());
+  const size_t same = commonLength(ivText.data(), other.ivText.data(), shared);
+  if (same == shared) return ivText.size() < other.ivText.size() ? -1 : ivText.size() > other.ivText.size();
+  return static_cast<signed char>(ivText[same]) < static_cast<signed char>(other.ivText[same]) ? -1 : 1;
 }
 
 unsigned int QRVString::find(const QRVString &pattern, unsigned int start) const {
