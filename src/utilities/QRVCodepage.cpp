@@ -1,6 +1,7 @@
 #include "QRVCodepage.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <new>
 #include <type_traits>
@@ -9,13 +10,7 @@
 
 namespace {
 
-// ---- Converters
-// ------------------------------------------------------------------------------------------------
-
-QRVConverter openConverter(const char *name) {
-  UErrorCode error = U_ZERO_ERROR;
-  return QRVConverter(ucnv_open(name, &error));
-}
+// ---- Plain text ----------------------------------------------------------------------------------
 
 template <class Unit>
 bool isPlainCharacter(Unit unit) {
@@ -43,12 +38,18 @@ bool holdsPlainText(UConverter &converter) {
   return U_SUCCESS(error) && std::equal(units, units + count, characters.begin(), characters.end());
 }
 
+// ---- The thread's converters ---------------------------------------------------------------------
+
+QRVConverter openConverter(const char *name) {
+  UErrorCode error = U_ZERO_ERROR;
+  QRVConverter converter(ucnv_open(name, &error));
+  if (error == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
+  return converter;
+}
+
 struct DefaultConverter {
-  explicit DefaultConverter(QRVConverter opened) : converter(std::move(opened)) {
-    if (!converter)
-      throw std::bad_alloc();  // ICU's default converter is built in: only memory can be missing
-    plain = holdsPlainText(*converter);
-  }
+  explicit DefaultConverter(QRVConverter opened)
+      : converter(std::move(opened)), plain(holdsPlainText(*converter)) {}
   QRVConverter converter;
   bool plain;
 };
@@ -58,33 +59,47 @@ DefaultConverter &defaultConverter() {
   return converter;
 }
 
-UConverter &converterOfUTF8() {
-  thread_local DefaultConverter converter(openConverter("UTF-8"));
-  return *converter.converter;
+short replaceDefaultConverter(QRVConverter converter) {
+  if (!converter) return -2;
+  QRVString::setDefaultConverter(std::move(converter));
+  return 0;
 }
 
-// As holdsPlainText, but costs nothing: false for rare code pages that are not the thread's default.
-bool isKnownToHoldPlainText(UConverter &converter) {
-  if (&converter == defaultConverter().converter.get()) return defaultConverter().plain;
+UConverter &converterOfUTF8() {
+  thread_local const QRVConverter converter = openConverter("UTF-8");
+  return *converter;
+}
+
+// As holdsPlainText at no cost: false for a rare code page that is not the thread's default.
+bool surelyHoldsPlainText(UConverter &converter) {
+  const DefaultConverter &known = defaultConverter();
+  if (&converter == known.converter.get()) return known.plain;
   const UConverterType type = ucnv_getType(&converter);
   return type == UCNV_UTF8 || type == UCNV_LATIN_1 || type == UCNV_US_ASCII;
 }
 
-// ---- Conversions
-// -----------------------------------------------------------------------------------------------
+// ---- Conversions ---------------------------------------------------------------------------------
 
-// Collects what step(target, limit, error) writes, until it is through with its source. Short texts get a
-// string of their own length; long ones reserve the longest possible one, whose unused end is never touched.
+template <class View>
+View upToNul(View text) {
+  return text.substr(0, text.find(typename View::value_type()));
+}
+
+// Collects what step(target, limit, error) writes, until its source is converted. A short result gets a
+// string of its own length; a long one reserves room for the longest possible, whose unused end is never
+// touched.
 template <class Step>
-std::string collect(size_t longest, int &ok, Step step) {
+std::string collect(size_t sourceLength, UConverter &to, int &ok, Step step) {
   char buffer[2048];
   std::string result;
   UErrorCode error;
   do {
     error = U_ZERO_ERROR;
     char *end = buffer;
-    step(end, buffer + sizeof buffer, error);
-    if (error == U_BUFFER_OVERFLOW_ERROR && result.empty()) result.reserve(longest);
+    step(end, std::end(buffer), error);
+    if (error == U_BUFFER_OVERFLOW_ERROR && result.empty()) {
+      result.reserve(UCNV_GET_MAX_BYTES_FOR_STRING(sourceLength, ucnv_getMaxCharSize(&to)));
+    }
     result.append(buffer, end);
   } while (error == U_BUFFER_OVERFLOW_ERROR);
   ok = U_SUCCESS(error);
@@ -94,52 +109,48 @@ std::string collect(size_t longest, int &ok, Step step) {
 
 std::string convert(std::string_view text, UConverter &from, UConverter &to, int &ok) {
   ok = 1;
-  if (isKnownToHoldPlainText(from) && isKnownToHoldPlainText(to) && consistsOfPlainCharacters(text)) {
+  if (surelyHoldsPlainText(from) && surelyHoldsPlainText(to) && consistsOfPlainCharacters(text)) {
     return std::string(text);
   }
-  const char *source = text.data();
+  const char *source = text.data(), *sourceEnd = source + text.size();
   char16_t pivot[1024];
   char16_t *pivotSource = pivot, *pivotTarget = pivot;
   bool first = true;
-  return collect(UCNV_GET_MAX_BYTES_FOR_STRING(text.size(), ucnv_getMaxCharSize(&to)), ok,
-                 [&](char *&target, const char *limit, UErrorCode &error) {
-                   ucnv_convertEx(&to, &from, &target, limit, &source, text.data() + text.size(), pivot,
-                                  &pivotSource, &pivotTarget, std::end(pivot), first, true, &error);
-                   first = false;
-                 });
+  return collect(text.size(), to, ok, [&](char *&target, const char *limit, UErrorCode &error) {
+    ucnv_convertEx(&to, &from, &target, limit, &source, sourceEnd, pivot, &pivotSource, &pivotTarget,
+                   std::end(pivot), first, true, &error);
+    first = false;
+  });
 }
 
 std::string fromUTF16(std::u16string_view text, UConverter &native) {
-  text = text.substr(0, text.find(u'\0'));
-  if (isKnownToHoldPlainText(native) && consistsOfPlainCharacters(text)) return {text.begin(), text.end()};
-  ucnv_resetFromUnicode(&native);
-  const char16_t *source = text.data();
+  if (surelyHoldsPlainText(native) && consistsOfPlainCharacters(text)) return {text.begin(), text.end()};
+  const char16_t *source = text.data(), *sourceEnd = source + text.size();
   int ok;
-  return collect(UCNV_GET_MAX_BYTES_FOR_STRING(text.size(), ucnv_getMaxCharSize(&native)), ok,
-                 [&](char *&target, const char *limit, UErrorCode &error) {
-                   ucnv_fromUnicode(&native, &target, limit, &source, text.data() + text.size(), nullptr,
-                                    true, &error);
-                 });
+  ucnv_resetFromUnicode(&native);
+  return collect(text.size(), native, ok, [&](char *&target, const char *limit, UErrorCode &error) {
+    ucnv_fromUnicode(&native, &target, limit, &source, sourceEnd, nullptr, true, &error);
+  });
 }
 
-std::u16string swapBytes(std::u16string_view text) {
-  std::u16string swapped(text);
-  for (char16_t &unit : swapped) unit = __builtin_bswap16(unit);
-  return swapped;
+std::u16string swapBytes(std::u16string text) {
+  for (char16_t &unit : text) unit = __builtin_bswap16(unit);
+  return text;
 }
 
 std::u16string unescape(std::string_view text) {
   std::u16string units;
-  units.reserve(text.size());
-  for (size_t position = 0; position < text.size();) {
-    const std::string_view digits =
-        text.substr(position).starts_with("\\u") ? text.substr(position + 2, 4) : "";
-    if (digits.size() == 4 && std::all_of(digits.begin(), digits.end(), isxdigit)) {
-      units += static_cast<char16_t>(std::stoi(std::string(digits), nullptr, 16));
-      position += 6;
+  while (!text.empty()) {
+    uint16_t unit;
+    const char *digits = text.data() + 2;
+    if (text.size() >= 6 && text.starts_with("\\u") &&
+        std::from_chars(digits, digits + 4, unit, 16).ptr == digits + 4) {
+      text.remove_prefix(6);
     } else {
-      units += static_cast<unsigned char>(text[position++]);
+      unit = static_cast<unsigned char>(text.front());
+      text.remove_prefix(1);
     }
+    units += unit;
   }
   return units;
 }
@@ -152,28 +163,27 @@ bool qrvIsPlain(std::string_view text) {
 
 QRVString::QRVString(QRVUTF8ptr text, UConverter &native) {
   int ok;
-  if (ucnv_getType(&native) == UCNV_UTF8) {
-    ivText = text.text;
-  } else {
-    ivText = convert(text.text, converterOfUTF8(), native, ok);
-  }
+  ivText = ucnv_getType(&native) == UCNV_UTF8 ? std::string(upToNul(text.text))
+                                              : convert(upToNul(text.text), converterOfUTF8(), native, ok);
 }
 
-QRVString::QRVString(QRVUTF16ptr text, UConverter &native) : ivText(fromUTF16(text.text, native)) {}
+QRVString::QRVString(QRVUTF16ptr text, UConverter &native) : ivText(fromUTF16(upToNul(text.text), native)) {}
+
 QRVString::QRVString(QRVUTF16BEptr text, UConverter &native)
-    : ivText(fromUTF16(swapBytes(text.text), native)) {}
-QRVString::QRVString(QRVUESCAPE text, UConverter &native) : ivText(fromUTF16(unescape(text.text), native)) {}
+    : ivText(fromUTF16(swapBytes(std::u16string(upToNul(text.text))), native)) {}
+
+QRVString::QRVString(QRVUESCAPE text, UConverter &native)
+    : ivText(fromUTF16(upToNul(std::u16string_view(unescape(text.text))), native)) {}
 
 std::u16string QRVString::asUTF16(UConverter &native) const {
-  if (isKnownToHoldPlainText(native) && consistsOfPlainCharacters(ivText))
+  if (surelyHoldsPlainText(native) && consistsOfPlainCharacters(ivText))
     return {ivText.begin(), ivText.end()};
   std::u16string units(ivText.size(), u'\0');
-  UErrorCode error = U_BUFFER_OVERFLOW_ERROR;
-  while (error ==
-         U_BUFFER_OVERFLOW_ERROR) {  // few code pages make more units than bytes: these take a second turn
+  UErrorCode error;
+  do {  // twice for the few code pages that make more units than bytes
     error = U_ZERO_ERROR;
     units.resize(ucnv_toUChars(&native, units.data(), units.size(), ivText.data(), ivText.size(), &error));
-  }
+  } while (error == U_BUFFER_OVERFLOW_ERROR);
   if (U_FAILURE(error)) std::fprintf(stderr, "could not convert to UCS-2 bytes: %d\n", error);
   return units;
 }
@@ -210,8 +220,8 @@ QRVConverter QRVString::createConverter(int ccsid) {
     case 942:
     case 943:
     case 949:
-    case 1363:  // the variant that maps 0x5C to the backslash
-      return openConverter(("ibm-" + number + "_VSUB_VPUA").c_str());
+    case 1363:
+      return openConverter(("ibm-" + number + "_VSUB_VPUA").c_str());  // where 0x5C is the backslash
     case 954:
       return createConverter(33722);
   }
@@ -228,7 +238,6 @@ QRVString QRVString::getConverterName(UConverter &converter) {
   UErrorCode error = U_ZERO_ERROR;
   const char *name = ucnv_getName(&converter, &error);
   for (const char *standard : {"MIME", "IANA"}) {
-    error = U_ZERO_ERROR;
     if (const char *known = ucnv_getStandardName(name, standard, &error)) return known;
   }
   return name;
@@ -243,17 +252,11 @@ void QRVString::setDefaultConverter(QRVConverter converter) {
 }
 
 short QRVString::setDefaultConverter(int ccsid) {
-  QRVConverter converter = createConverter(ccsid);
-  if (!converter) return -2;
-  setDefaultConverter(std::move(converter));
-  return 0;
+  return replaceDefaultConverter(createConverter(ccsid));
 }
 
 short QRVString::setDefaultConverter(const QRVString &name) {
-  QRVConverter converter = createConverter(name);
-  if (!converter) return -2;
-  setDefaultConverter(std::move(converter));
-  return 0;
+  return replaceDefaultConverter(createConverter(name));
 }
 
 QRVLocale &QRVString::getDefaultLocale() {
@@ -266,7 +269,7 @@ void QRVString::setDefaultLocale(const QRVLocale &locale) {
 }
 
 short QRVString::setDefaultLocale(const QRVString &language, const QRVString &country) {
-  const icu::Locale locale(language.c_str(), country.isEmpty() ? nullptr : country.c_str());
+  const icu::Locale locale(language.c_str(), country.c_str());
   if (locale.isBogus()) return -2;
   setDefaultLocale(QRVLocale(locale));
   return 0;

@@ -13,9 +13,8 @@
 
 namespace {
 
-// Calls the operation with the units of each text, where its positions count: with the bytes when all texts
-// are plain (one byte is one unit then), else with their UTF-16 form. So each operation is written once, for
-// both.
+// Calls the operation with the units that positions count: with the bytes of the texts when all are plain,
+// else with their UTF-16 forms. So each operation is written once, for both.
 template <class Operation, class... Texts>
 auto onUnits(Operation operation, const Texts &...texts) {
   if ((qrvIsPlain(texts.view()) && ...)) return operation(texts.view()...);
@@ -30,9 +29,10 @@ QRVString fromUnits(std::u16string_view units) {
   return QRVString(QRVUTF16ptr{units}, QRVString::getDefaultConverter());
 }
 
+// A single unit will do: no white space takes two.
 bool isBlank(char16_t unit) {
   return u_isWhitespace(unit);
-}  // there is no white space outside the first 65536
+}
 
 // The runs of units that are no blanks.
 template <class Units>
@@ -46,8 +46,7 @@ std::vector<Units> splitWords(Units text) {
   }
 }
 
-// How many bytes two texts of the same length have in common at their start: looked for by blocks, words and
-// bytes.
+// How many bytes two texts have in common at their start: passed in blocks, then words, then one by one.
 size_t commonLength(const char *a, const char *b, size_t length) {
   size_t same = 0;
   while (same + 256 <= length && std::memcmp(a + same, b + same, 256) == 0) same += 256;
@@ -71,27 +70,26 @@ int QRVString::compare(const QRVString &other) const {
 }
 
 unsigned int QRVString::find(const QRVString &pattern, unsigned int start) const {
-  if (pattern.isEmpty()) return npos;
-  return onUnits([&](auto text, auto wanted) { return static_cast<unsigned int>(text.find(wanted, start)); },
-                 *this, pattern);
+  const auto position = [&](auto text, auto wanted) {
+    return static_cast<unsigned int>(text.find(wanted, start));
+  };
+  return pattern.isEmpty() ? npos : onUnits(position, *this, pattern);
 }
 
 unsigned int QRVString::occurrencesOf(const QRVString &pattern) const {
-  if (pattern.isEmpty()) return 0;
-  return onUnits(
-      [](auto text, auto wanted) {
-        unsigned int count = 0;
-        for (size_t at = text.find(wanted); at != text.npos; at = text.find(wanted, at + wanted.size()))
-          ++count;
-        return count;
-      },
-      *this, pattern);
+  const auto count = [](auto text, auto wanted) {
+    unsigned int occurrences = 0;
+    for (size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += wanted.size()) ++occurrences;
+    return occurrences;
+  };
+  return pattern.isEmpty() ? 0 : onUnits(count, *this, pattern);
 }
 
 QRVString QRVString::substr(unsigned int position, unsigned int count) const {
-  return onUnits(
-      [&](auto text) { return fromUnits(text.substr(std::min<size_t>(position, text.size()), count)); },
-      *this);
+  const auto part = [&](auto text) {
+    return fromUnits(text.substr(std::min<size_t>(position, text.size()), count));
+  };
+  return onUnits(part, *this);
 }
 
 QRVString &QRVString::insert(unsigned int position, const QRVString &other) {
@@ -99,50 +97,46 @@ QRVString &QRVString::insert(unsigned int position, const QRVString &other) {
 }
 
 QRVString &QRVString::replace(unsigned int position, unsigned int count, const QRVString &other) {
-  return *this = onUnits(
-             [&](auto text, auto inserted) {
-               std::basic_string changed(text);
-               return fromUnits(changed.replace(std::min<size_t>(position, text.size()), count, inserted));
-             },
-             *this, other);
+  const auto replaced = [&](auto text, auto inserted) {
+    std::basic_string changed(text);
+    return fromUnits(changed.replace(std::min<size_t>(position, text.size()), count, inserted));
+  };
+  if (count > 0 || !other.isEmpty()) *this = onUnits(replaced, *this, other);
+  return *this;
 }
 
 QRVString &QRVString::replaceAll(const QRVString &pattern, const QRVString &replacement) {
-  if (pattern.isEmpty()) return *this;
-  return *this = onUnits(
-             [](auto text, auto wanted, auto inserted) {
-               std::basic_string changed(text.substr(0, 0));
-               size_t done = 0;
-               for (size_t at = text.find(wanted); at != text.npos; at = text.find(wanted, done)) {
-                 changed.append(text, done, at - done).append(inserted);
-                 done = at + wanted.size();
-               }
-               return fromUnits(changed.append(text, done));
-             },
-             *this, pattern, replacement);
+  const auto replaced = [&](auto text, auto wanted, auto inserted) {
+    std::basic_string changed(text.substr(0, 0));
+    size_t done = 0;
+    for (size_t at; (at = text.find(wanted, done)) != text.npos; done = at + wanted.size()) {
+      changed.append(text, done, at - done).append(inserted);
+    }
+    return done == 0 ? *this : fromUnits(changed.append(text, done));
+  };
+  if (!pattern.isEmpty()) *this = onUnits(replaced, *this, pattern, replacement);
+  return *this;
 }
 
 QRVString &QRVString::stripLeadingBlanks() {
-  return *this = onUnits(
-             [](auto text) {
-               const auto start = std::find_if_not(text.begin(), text.end(), isBlank);
-               return fromUnits(text.substr(start - text.begin()));
-             },
-             *this);
+  const auto stripped = [&](auto text) {
+    const size_t blanks = std::find_if_not(text.begin(), text.end(), isBlank) - text.begin();
+    return blanks == 0 ? *this : fromUnits(text.substr(blanks));
+  };
+  return *this = onUnits(stripped, *this);
 }
 
 QRVString &QRVString::stripTrailingBlanks() {
-  return *this = onUnits(
-             [](auto text) {
-               const auto end = std::find_if_not(text.rbegin(), text.rend(), isBlank);
-               return fromUnits(text.substr(0, text.rend() - end));
-             },
-             *this);
+  const auto stripped = [&](auto text) {
+    const size_t blanks = std::find_if_not(text.rbegin(), text.rend(), isBlank) - text.rbegin();
+    return blanks == 0 ? *this : fromUnits(text.substr(0, text.size() - blanks));
+  };
+  return *this = onUnits(stripped, *this);
 }
 
 QRVString &QRVString::toUpper(const QRVLocale &locale) {
-  const icu::UnicodeString upper =
-      icu::UnicodeString(asUTF16(getDefaultConverter()).c_str()).toUpper(locale.icuLocale());
+  const std::u16string text = asUTF16(getDefaultConverter());
+  const auto upper = icu::UnicodeString(text.data(), text.size()).toUpper(locale.icuLocale());
   return *this = fromUnits(std::u16string_view(upper.getBuffer(), upper.length()));
 }
 
@@ -167,26 +161,25 @@ QRVString QRVString::upToBytes(unsigned int bytes) const {
 }
 
 unsigned int QRVString::numWords() const {
-  return onUnits([](auto text) { return static_cast<unsigned int>(splitWords(text).size()); }, *this);
+  const auto count = [](auto text) { return static_cast<unsigned int>(splitWords(text).size()); };
+  return onUnits(count, *this);
 }
 
 QRVString QRVString::word(unsigned int number) const {
-  return onUnits(
-      [&](auto text) {
-        const auto all = splitWords(text);
-        return number >= 1 && number <= all.size() ? fromUnits(all[number - 1]) : QRVString();
-      },
-      *this);
+  const auto chosen = [&](auto text) {
+    const auto all = splitWords(text);
+    return number >= 1 && number <= all.size() ? fromUnits(all[number - 1]) : QRVString();
+  };
+  return onUnits(chosen, *this);
 }
 
 std::vector<QRVString> QRVString::words() const {
-  return onUnits(
-      [](auto text) {
-        std::vector<QRVString> all;
-        for (auto word : splitWords(text)) all.push_back(fromUnits(word));
-        return all;
-      },
-      *this);
+  const auto all = [](auto text) {
+    std::vector<QRVString> words;
+    for (auto word : splitWords(text)) words.push_back(fromUnits(word));
+    return words;
+  };
+  return onUnits(all, *this);
 }
 
 std::istream &operator>>(std::istream &in, QRVString &text) {
