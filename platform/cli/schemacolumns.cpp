@@ -71,22 +71,12 @@ public:
       sqlite3_bind_text(ivTables.get(), 1, name.data(), static_cast<int>(name.find_last_not_of(' ') + 1),
                         SQLITE_TRANSIENT);
     }
-    return next();
+    return nextTable();
   }
 
   int next() {
     ivType.reset();
-    while (sqlite3_step(ivColumns.get()) != SQLITE_ROW) {
-      // A view whose tables are gone answers with a plain error: it has no columns.
-      const int failure = sqlite3_reset(ivColumns.get());
-      if (failure != SQLITE_OK && failure != SQLITE_ERROR) return failure;
-      const int code = sqlite3_step(ivTables.get());
-      ivIsAtEnd = code == SQLITE_DONE;
-      if (code != SQLITE_ROW) return ivIsAtEnd ? SQLITE_OK : code;
-      sqlite3_bind_value(ivColumns.get(), 1, sqlite3_column_value(ivTables.get(), TableName));
-      sqlite3_bind_value(ivColumns.get(), 2, sqlite3_column_value(ivTables.get(), Creator));
-    }
-    return SQLITE_OK;
+    return sqlite3_step(ivColumns.get()) == SQLITE_ROW ? SQLITE_OK : nextTable();
   }
 
   bool isAtEnd() const { return ivIsAtEnd; }
@@ -122,6 +112,20 @@ private:
     sqlite3_stmt *statement = nullptr;
     sqlite3_prepare_v2(ivSchema.database, query, -1, &statement, nullptr);
     return CompiledStatement(statement);
+  }
+
+  int nextTable() {
+    do {
+      // A view whose tables are gone answers with a plain error: it has no columns.
+      const int failure = sqlite3_reset(ivColumns.get());
+      if (failure != SQLITE_OK && failure != SQLITE_ERROR) return failure;
+      const int code = sqlite3_step(ivTables.get());
+      ivIsAtEnd = code == SQLITE_DONE;
+      if (code != SQLITE_ROW) return ivIsAtEnd ? SQLITE_OK : code;
+      sqlite3_bind_value(ivColumns.get(), 1, sqlite3_column_value(ivTables.get(), TableName));
+      sqlite3_bind_value(ivColumns.get(), 2, sqlite3_column_value(ivTables.get(), Creator));
+    } while (sqlite3_step(ivColumns.get()) != SQLITE_ROW);
+    return SQLITE_OK;
   }
 
   // Read when it is asked for: it may take a look at the data.
