@@ -1,8 +1,10 @@
 // The memory of one argument, as a routine reads it or leaves its result there:
 //
 //   VARCHAR               the text and a zero byte
-//   CLOB, mining value    its length in 32 bits, then that many bytes; the length of a result is at first its
-//   room CALLID                19 bytes INTEGER, SMALLINT     32 and 16 bits DOUBLE                64 bits
+//   CLOB, mining value    its length in 32 bits, then that many bytes; a result begins as the length of its room
+//   CALLID                19 bytes
+//   INTEGER, SMALLINT     32 and 16 bits
+//   DOUBLE                64 bits
 //
 // Only its null indicator tells a NULL: the memory holds an empty text or zeros then.
 #pragma once
