@@ -195,7 +195,8 @@ private:
     while (!endsColumn()) {
       if (skips("WITH DEFAULT") || skips("DEFAULT")) {
         write("DEFAULT");
-        if (endsColumn() || isOneOf(token(), columnOptions)) write(defaultOf(type));
+        const bool hasValue = !endsColumn() && (token().is("NULL") || !isOneOf(token(), columnOptions));
+        if (!hasValue) write(defaultOf(type));
       } else {
         expressionInParentheses();
       }

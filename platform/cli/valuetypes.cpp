@@ -9,8 +9,8 @@ namespace hrx {
 
 std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                                     const std::string &column) {
-  unsigned version = 0;
-  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version);
+  std::pair<unsigned, int64_t> version(0, sqlite3_total_changes64(database));
+  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.first);
   std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
   if (query != ivQuery || version != ivVersion) {
     ivQuery = std::move(query);
@@ -32,6 +32,7 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
+// Rows that cannot be read tell nothing: whoever reads the table hears why.
 void ValueTypes::read(sqlite3 *database) {
   ivTypes.clear();
   sqlite3_stmt *compiled = nullptr;

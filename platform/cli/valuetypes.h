@@ -3,9 +3,11 @@
 
 #include <sqlite3.h>
 
+#include <cstdint>
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace hrx {
 
@@ -19,9 +21,9 @@ private:
   void read(sqlite3 *database);
 
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
-  // kept until its file changes.
+  // kept until data changes.
   std::string ivQuery;
-  unsigned ivVersion = 0;
+  std::pair<unsigned, int64_t> ivVersion;  // commits to the file, changes by this connection
   std::map<std::string, int> ivTypes;  // column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB
 };
 

@@ -125,6 +125,7 @@ TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
   run("CREATE VIEW V AS SELECT NAME, INCOME / 7 AS WEEKLY, COUNT(*) AS N, MAX(TASK) AS M FROM PEOPLE GROUP "
       "BY NAME");
   EXPECT_EQ(typesOf("V"), "NAME|CHAR\nWEEKLY|DOUBLE\nN|BIGINT\nM|VARCHAR");
+  run("BEGIN");
   run("CREATE TABLE RAW (A, B ANY)");
   EXPECT_EQ(typesOf("RAW"), "A|VARCHAR\nB|VARCHAR");
   run("INSERT INTO RAW VALUES (1, 1), (NULL, 2.5)");

@@ -125,10 +125,11 @@ TEST(Dialect, GivesADefaultOfTheColumnsTypeWhenNoneIsNamed) {
   Database database(":memory:", true);
   database.run(
       "CREATE TABLE T (ID INTEGER, A INTEGER NOT NULL WITH DEFAULT, B CHAR(3) WITH DEFAULT NOT NULL,"
-      " C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY (ID), CHECK (A IN (0, "
+      " N INTEGER DEFAULT NULL, C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY "
+      "(ID), CHECK (A IN (0, "
       "1)))");
   database.run("INSERT INTO T (ID) VALUES (1)");
-  EXPECT_EQ(answerOf(database, "SELECT A, B || '.', C, D FROM T"), "0|.|1.5|0 bytes");
+  EXPECT_EQ(answerOf(database, "SELECT A, B || '.', N, C, D FROM T"), "0|.||1.5|0 bytes");
 }
 
 // SQLite refuses a whole file when one of its views names a database that is not there.
