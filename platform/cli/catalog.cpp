@@ -66,6 +66,9 @@ void attachCatalog(sqlite3 *database) {
   for (const CatalogTable &table : catalogTables) {
     script += "CREATE VIEW " + table.name + "(" + table.columns + ") AS " + table.query + ";";
   }
+  // SQLite declares the tables below the catalog when they are first read, which would look like a change of the
+  // schema to whoever watches the reader's statement.
+  script += "SELECT * FROM SYSVYK.SYSINDEXES WHERE TBNAME = '';";
   if (sqlite3_exec(database, script.c_str(), nullptr, nullptr, nullptr)) {
     throw DatabaseError("58004", sqlite3_errmsg(database));
   }

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "answers.h"
+#include "prepared.h"
 
 namespace {
 
@@ -145,6 +146,14 @@ TEST_F(Catalog, ListsTheOtherTablesWhenAViewHasLostItsOwn) {
   run("CREATE VIEW V AS SELECT A FROM GONE");
   run("DROP TABLE GONE");
   EXPECT_EQ(answer("SELECT NAME FROM SYSVYK.SYSTABLES"), "PEOPLE");
+}
+
+// Results of the user's tables are kept until something changes.
+TEST_F(Catalog, IsReadWithoutASignOfChange) {
+  hrx::Prepared query(database, "SELECT * FROM SYSVYK.SYSCOLUMNS");
+  while (query.step()) continue;
+  EXPECT_FALSE(query.effects().changesAll);
+  EXPECT_TRUE(query.effects().writes.empty());
 }
 
 TEST(CatalogLocks, LetAnotherProcessWrite) {
