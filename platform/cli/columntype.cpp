@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "catalog.h"
+#include "dialect.h"
 #include "hrxcli.h"
 
 namespace hrx {
@@ -67,7 +68,7 @@ std::string wordsOf(std::string_view text) {
     if (c == ' ' || (c >= '\t' && c <= '\r')) {
       if (!words.empty() && words.back() != ' ') words += ' ';
     } else if (c != '"') {
-      words += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+      words += upperCase(c);
     }
   }
   if (words.ends_with(' ')) words.pop_back();
@@ -103,9 +104,9 @@ ColumnType columnTypeOf(std::string_view declared) {
   if (name == "DECIMAL" && length == 0) name = "DOUBLE";
   const auto *known = std::ranges::find(knownTypes, name, &KnownType::declared);
   if (known == std::end(knownTypes)) {
-    const size_t point = name.rfind('.');
-    if (point == std::string::npos) return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name, ""};
-    return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), name.substr(0, point)};
+    const size_t point = name.find('.');
+    const std::string schema = point == std::string::npos ? "" : name.substr(0, point);
+    return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), schema};
   }
   return {known->catalogName,
           known->longName,

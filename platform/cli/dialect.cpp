@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <iterator>
 #include <ranges>
 #include <span>
 
@@ -52,7 +53,7 @@ std::string nameOf(const Token &token) {
       if (token.text[i] == '"') ++i;
     }
   } else {
-    for (const char c : token.text) name += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+    std::ranges::transform(token.text, std::back_inserter(name), upperCase);
   }
   return name;
 }

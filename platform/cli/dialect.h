@@ -24,6 +24,11 @@ struct HRX_EXPORT Token {
 // for a literal or quoted name that is never closed.
 HRX_EXPORT std::vector<Token> tokensOf(std::string_view text);
 
+// The letters of plain names are those from A to Z, whatever the code page.
+constexpr char upperCase(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+}
+
 // A name as SQL writes it whatever its letters are: in double quotes.
 std::string delimited(std::string_view name);
 
