@@ -37,12 +37,12 @@ struct QRVMessage {
 // What messaging has to know of a call.
 struct QRVCallSetup {
   QRVCallType type = QRV_CALL_SQL;
-  QRVString name;                     // of the routine
-  QRVCallId id;                       // of the rows in the error table and the progress table
+  QRVString name = {};                // of the routine
+  QRVCallId id = {};                  // of the rows in the error table and the progress table
   const char *catalogPath = nullptr;  // null: "qrvmsg"
   const char *errorFile = nullptr;    // null: the standard error stream; "NONE": no error log
   QRVULogFile::Origin errorFileOrigin = QRVULogFile::CONFIGURED;
-  QRVString errorTable;                   // empty: none
+  QRVString errorTable = {};              // empty: none
   QRVConnection *connection = nullptr;    // to the tables; it must outlive the messaging object
   const UConverter *converter = nullptr;  // of the call's code page; null: the system's
   const QRVLocale *locale = nullptr;      // null: the system's

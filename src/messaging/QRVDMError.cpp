@@ -1,0 +1,145 @@
+#include "QRVDMError.h"
+
+#include <cstdlib>
+
+#include "QRVTrace.h"
+#include "QRVUFile.h"
+
+namespace {
+
+const QRVMessage noMessaging = {QRV_ERROR, 9999, "Messaging not initialized !"};
+
+// The error log that the environment names, if it can be written.
+const char *configuredErrorLog() {
+  const char *name = std::getenv("QRV_JW_ERRORFILE");
+  if (!name || !*name) return nullptr;
+  if (std::string_view(name) == "NONE") return name;
+  return QRVULogFile().open(name, QRVULogFile::CONFIGURED) ? name : nullptr;
+}
+
+}  // namespace
+
+QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+                       const QRVString &codePage, const QRVCallId &callId)
+    : ivCallType(callType),
+      ivCallName(callName),
+      ivLocale(locale),
+      ivCallId(callId),
+      ivConverter(createConverter(codePage, true)) {
+  if (!ivConverter) {
+    rc = exception(QRV_ERROR, QRV_DATA_ACCESS, 1601, {codePage});
+  } else {
+    rc = initTrace(ivConverter.get(), &ivLocale);
+    if (rc < 0) exception(QRV_ERROR, QRV_DATA_ACCESS, 1602);
+  }
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError object created.");
+}
+
+QRVDMError::QRVDMError(const QRVDMError &other)
+    : ivCallType(other.ivCallType),
+      ivCallName(other.ivCallName),
+      ivLocale(other.ivLocale),
+      ivCallId(other.ivCallId),
+      ivErrorTable(other.ivErrorTable),
+      ivProgressTable(other.ivProgressTable),
+      ivConnection(other.ivConnection),
+      ivLastMessage(other.ivLastMessage) {
+  if (other.ivConverter)
+    ivConverter = createConverter(QRVString::getConverterName(*other.ivConverter), false);
+}
+
+QRVDMError::~QRVDMError() {
+  if (ivInitialized) QRVMsg::exit();
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError object deleted.");
+}
+
+QRVDMError QRVDMError::initForPMMLConverter(short &rc) {
+  return QRVDMError(rc, QRV_CALL_PMML_CONVERSION, "PMML Conversion", QRVString::getDefaultLocale(), "",
+                    QRVCallId());
+}
+
+short QRVDMError::initTrace(const UConverter *converter, const QRVLocale *locale) {
+  return QRVTrace::init("QRV_JW_TRACEFILE", "qrvJwTrace.log", "QRV_JW_TRACELEVEL", QRVTRC_MINIMUM,
+                        "QRV_JW_TRACECOMP", QRV_ALL_COMPONENTS, converter, locale);
+}
+
+QRVConverter QRVDMError::createConverter(const QRVString &codePage, bool setDefault) {
+  int isNumber = 0;
+  const int ccsid = codePage.asInteger(isNumber);  // an empty text is 0: the system's code page
+  QRVConverter converter =
+      isNumber ? QRVString::createConverter(ccsid) : QRVString::createConverter(codePage);
+  if (converter && setDefault) {
+    UErrorCode status = U_ZERO_ERROR;
+    QRVString::setDefaultConverter(QRVConverter(ucnv_clone(converter.get(), &status)));
+  }
+  return converter;
+}
+
+void QRVDMError::setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
+                                 QRVConnection *connection) {
+  ivErrorTable = errorTable;
+  ivProgressTable = progressTable;
+  ivConnection = connection;
+}
+
+short QRVDMError::init() {
+  QRVCallSetup setup = {.type = ivCallType,
+                        .name = ivCallName,
+                        .id = ivCallId,
+                        .catalogPath = "/opt/Quarrox/lib/qrvmsg",
+                        .errorFile = configuredErrorLog(),
+                        .errorTable = ivErrorTable,
+                        .connection = ivConnection,
+                        .converter = ivConverter.get(),
+                        .locale = &ivLocale};
+  const std::string usualErrorLog = QRVUFile::getTempDirectory() + "qrvJwError.log";
+  if (!setup.errorFile && ivCallType != QRV_CALL_PMML_CONVERSION) {
+    setup.errorFile = usualErrorLog.c_str();
+    setup.errorFileOrigin = QRVULogFile::WELL_KNOWN;
+  }
+  const short status = QRVMsg::init(setup);
+  if (ivInitialized) {
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError::init() was called more than once");
+    QRVMsg::exit();  // the earlier reference, now that messaging goes on with the new one
+  }
+  ivInitialized = true;
+  if (status != 0) synchronizeWithKernelError();
+  return status;
+}
+
+short QRVDMError::initStatus(bool ownsRows) {
+  QRVMsg *messaging = QRVMsg::getInstance();
+  const short status = messaging ? messaging->iinitStatus(ivProgressTable, ownsRows) : short(QRV_ERROR);
+  if (status != 0) synchronizeWithKernelError();
+  return status;
+}
+
+short QRVDMError::exception(short severity, QRV_Component component, int32_t number,
+                            const QRVInserts &inserts) {
+  if (!ivInitialized) init();
+  ivLastMessage = {severity, number, "S 9999: " + noMessaging.text};
+  if (QRVMsg *messaging = QRVMsg::getInstance()) {
+    messaging->iexception(severity, component, number, inserts);
+    ivLastMessage.text = messaging->igetFullMessage(number, severity, inserts);
+  }
+  return severity;
+}
+
+void QRVDMError::synchronizeWithKernelError() {
+  if (!ivInitialized) return;
+  const QRVMsg *messaging = QRVMsg::getInstance();
+  ivLastMessage = messaging ? messaging->currentError() : noMessaging;
+}
+
+void QRVDMError::resetErrorState() {
+  ivLastMessage = {};
+  if (QRVMsg *messaging = ivInitialized ? QRVMsg::getInstance() : nullptr) messaging->iresetMessage();
+}
+
+QRVString QRVDMError::getExternalMsgId() const {
+  QRVString code = "00000";
+  if (QRVErrorMap::getExternalError(ivCallType, ivLastMessage.number, ivLastMessage.severity, code) != 0)
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MINIMUM,
+             "QRVDMError::getExternalMsgId() failed (" << ivLastMessage.number << ")");
+  return code;
+}

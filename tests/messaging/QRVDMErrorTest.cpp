@@ -1,0 +1,93 @@
+#include "QRVDMError.h"
+#include "QRVTrace.h"
+#include "messaging.h"
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+// The error objects of a call whose temporary directory is that of the test.
+class QRVDMErrorTest : public MessagingTest {
+protected:
+  QRVDMErrorTest() {
+    setenv("TMPDIR", (folder / "").c_str(), 1);
+    setenv("QRV_JW_TRACELEVEL", "ALL", 1);
+  }
+  ~QRVDMErrorTest() override {
+    for (const char *name : {"TMPDIR", "QRV_JW_TRACELEVEL", "QRV_JW_ERRORFILE"}) unsetenv(name);
+    QRVTrace::exit();
+    QRVString::setDefaultConverter(0);
+  }
+  QRVDMError errorObject(const QRVString &codePage = "1208", short expected = 0) {
+    short rc = 1;
+    QRVDMError error(rc, QRV_CALL_SQL, "DM_test", QRVLocale(icu::Locale::getUS()), codePage, QRVCallId());
+    EXPECT_EQ(rc, expected);
+    return error;
+  }
+};
+
+TEST_F(QRVDMErrorTest, TellsCodeAndTextOfItsLastMessage) {
+  QRVDMError error = errorObject();
+  EXPECT_EQ(error.getExternalMsgId(), "00000");
+  EXPECT_EQ(error.exception(QRV_ERROR, QRV_KERNEL, 8667), QRV_ERROR);
+  EXPECT_EQ(error.getExternalMsgId(), "38M00");
+  EXPECT_EQ(error.exception(QRV_WARNING, QRV_KERNEL, 3106), QRV_WARNING);
+  EXPECT_EQ(error.getExternalMsgId(), "01HM0");
+  EXPECT_EQ(error.getErrorMsg(), "W 3106: A numeric field has no spread; a default unit is used.");
+  EXPECT_EQ(QRVDMError(error).getErrorMsgId(), 3106);
+
+  error.synchronizeWithKernelError();  // the thread's most important message is still the error
+  EXPECT_EQ(error.getErrorMsgId(), 8667);
+  error.resetErrorState();
+  error.synchronizeWithKernelError();
+  EXPECT_EQ(error.getErrorMsgId(), 0);
+}
+
+TEST_F(QRVDMErrorTest, MessagingLivesAsLongAsOneErrorObjectNeedsIt) {
+  {
+    QRVDMError manager = errorObject(), task = errorObject();
+    EXPECT_FALSE(QRVMsg::instanceExists());
+    EXPECT_EQ(manager.init(), 0);
+    EXPECT_EQ(task.init(), 0);
+    EXPECT_EQ(task.init(), 0);
+  }
+  EXPECT_FALSE(QRVMsg::instanceExists());
+  EXPECT_THAT(contentOf(folder / "qrvJwTrace.log"),
+              HasSubstr("QRVDMError::init() was called more than once"));
+}
+
+TEST_F(QRVDMErrorTest, AnUnknownCodePageIsAnErrorOfTheCall) {
+  const QRVDMError error = errorObject("no-such-page", QRV_ERROR);
+  EXPECT_EQ(error.getErrorMsg(), "E 1601: The code page is not supported: no-such-page");
+  EXPECT_EQ(error.getConverter(), nullptr);
+}
+
+TEST_F(QRVDMErrorTest, TheEnvironmentChoosesTheErrorLog) {
+  const std::string usual = folder / "qrvJwError.log", own = folder / "own.log",
+                    missing = folder / "missing/own.log";
+  const struct {
+    std::string variable, log;
+  } cases[] = {{"", usual}, {own, own}, {missing, usual}, {"NONE", ""}};
+  for (const auto &[variable, log] : cases) {
+    setenv("QRV_JW_ERRORFILE", variable.c_str(), 1);
+    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+    for (const std::string &path : {usual, own}) {
+      EXPECT_EQ(std::filesystem::exists(path), path == log) << variable;
+      std::filesystem::remove(path);
+    }
+  }
+}
+
+TEST_F(QRVDMErrorTest, APMMLConversionAnswersWithTheNumberItself) {
+  short rc = 1;
+  QRVDMError error = QRVDMError::initForPMMLConverter(rc);
+  EXPECT_EQ(rc, 0);
+  testing::internal::CaptureStderr();
+  error.exception(QRV_ERROR, QRV_DATA_ACCESS, 1602);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("E 1602: The trace cannot be started."));
+  EXPECT_EQ(error.getExternalMsgId(), "01602");
+}
+
+}  // namespace

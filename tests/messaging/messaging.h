@@ -1,0 +1,52 @@
+// A thread that runs a call, in the tests: a connection as the extender holds it, and messaging with its
+// error log in a file of the test.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "QRVConnection.h"
+#include "QRVMsg.h"
+#include "client.h"
+
+inline std::string contentOf(const std::string &path) {
+  std::stringstream content;
+  content << std::ifstream(path).rdbuf();
+  return content.str();
+}
+
+// The connection of the routine's caller, or one to a file.
+class Connection : public QRVConnection {
+public:
+  explicit Connection(const char *file = nullptr) : ivClient(file) {
+    ivHenv = ivClient.env;
+    ivHdbc = ivClient.dbc;
+    ivCallerConnection = !file;
+    ivDbProdRelease = "02.01.0000";
+  }
+  Client &client() { return ivClient; }
+
+private:
+  Client ivClient;
+};
+
+class MessagingTest : public RoutineTest {
+protected:
+  ~MessagingTest() override {
+    while (QRVMsg::instanceExists()) QRVMsg::exit();
+  }
+
+  short start(QRVCallSetup setup = {}) {
+    if (!setup.errorFile) setup.errorFile = errorLog.c_str();
+    return QRVMsg::init(setup);
+  }
+  // What a statement of another connection sees now, a line for each row.
+  std::vector<std::string> rows(const std::string &select) {
+    Client other(file.c_str());
+    return Statement(other).rows(select);
+  }
+
+  const std::string file = folder / "test.db", errorLog = folder / "error.log";
+};
