@@ -1,5 +1,5 @@
 // Writes an XML document element by element onto a stream: models, statistics, matrices. Every element begins
-// on a line of its own, indented by one blank for each open one, unless character data went before it:
+// on a line of its own, indented by one blank for each that is open:
 //
 //   QRVUXMLostream xml(out);
 //   xml.startElem("Doc");
@@ -18,10 +18,13 @@
 // complete.
 #pragma once
 
+#include <array>
 #include <concepts>
 #include <ostream>
+#include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "export.h"
@@ -38,56 +41,62 @@ public:
   void startElem(std::string_view name);
   // Ends the innermost element. A name that is not its name is reported on standard error, and written.
   void endElem(std::string_view name);
-  void closeElemEmpty(std::string_view name);  // without content
+  void closeElemEmpty(std::string_view name);  // the same for an element that certainly has no content
 
   // Attributes follow their start tag. Numbers have the stream's precision, six digits unless its owner sets
   // another.
   void writeAttr(std::string_view name, std::string_view value);
   template <typename Number>
   requires std::is_arithmetic_v<Number>
-  void writeAttr(std::string_view name, Number value) {
-    beginAttr(name);
-    writeNumber(value);
-    write("\"");
-  }
+  void writeAttr(std::string_view name, Number value) { write(" ", name, "=\"", textOf(value), "\""); }
 
   // Character data, in one or more pieces, before any child element.
   void writePCDATA(std::string_view text);
   template <typename Number>
   requires std::is_arithmetic_v<Number>
-  void writePCDATA(Number value) {
-    endStartTag();
-    writeNumber(value);
-  }
+  void writePCDATA(Number value) { write(endOfStartTag(), textOf(value)); }
 
   // A section that the owner of the stream fills, writing to the stream itself.
   void startCDATAsect();
-  void endCDATAsect();
+  void endCDATAsect() { write("]]>"); }
 
   // An element named prefix.name without attributes; nothing when the name is empty.
   void beginAggregation(std::string_view prefix, std::string_view name);
   void endAggregation(std::string_view prefix, std::string_view name);
 
-  // Writes what still waits, and begins the next line, indented for the open elements and so many more.
+  // Writes the end of the last tag if it still waits, and then begins the next line, indented for the open
+  // elements and so many more.
   void flushPendingStuff(int indentDelta = 0);
 
 private:
-  enum Text { ATTRIBUTE, CHARACTERS };
+  using Escapes = std::array<const char *, 256>;
+  static const Escapes cvCharacterEscapes, cvAttributeEscapes;
 
-  void write(std::string_view text) { ivOut.write(text.data(), static_cast<std::streamsize>(text.size())); }
-  void writeEscaped(std::string_view text, Text kind);
-  void writeNumber(std::integral auto value) { writeInteger(static_cast<long>(value)); }
-  void writeNumber(std::floating_point auto value) { writeReal(value); }
-  void writeInteger(long value);
-  void writeReal(double value);
-  void beginAttr(std::string_view name);
-  void endStartTag();
+  // The stream gets in one piece what belongs together: each call of the stream costs more than the few
+  // bytes.
+  template <typename... Pieces>
+  void write(const Pieces &...pieces) {
+    ivPiece.clear();
+    (ivPiece.append(pieces), ...);
+    ivOut.write(ivPiece.data(), static_cast<std::streamsize>(ivPiece.size()));
+  }
+  std::string_view endOfStartTag() { return std::exchange(ivOpen, false) ? ">" : ""; }
   void beginLine();
   void endNesting(std::string_view name);
 
+  // These results are valid until the next one is asked for.
+  std::string_view escaped(std::string_view text, const Escapes &escapes);
+  std::string_view textOf(std::integral auto value) { return textOfInteger(static_cast<long>(value)); }
+  std::string_view textOf(std::floating_point auto value) { return textOfReal(value); }
+  std::string_view textOfInteger(long value);
+  std::string_view textOfReal(double value);
+
   std::ostream &ivOut;
   std::vector<std::string_view> ivNames;  // of the open elements, the innermost last
-  std::string_view ivPendingClose;        // ">" or "/>" of the last tag, or nothing
-  bool ivOpen = false;                    // a start tag can still take attributes
+  std::string_view ivPendingClose;        // ">" or "/>" of the last tag, while it waits
+  bool ivOpen = false;                    // the start tag can still take attributes
   bool ivNeedsIndent = false;             // at the beginning of a line
+  std::string ivPiece;
+  std::string ivEscaped;
+  std::array<char, 64> ivNumber;
 };
