@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "catalog.h"
+#include "dialect.h"
 #include "errors.h"
 #include "functions.h"
 #include "prepared.h"
@@ -27,8 +28,7 @@ std::string userSchema() {
   char buffer[16384];
   std::string name = "UID" + std::to_string(getuid());
   if (getpwuid_r(getuid(), &entry, buffer, sizeof buffer, &found) == 0 && found) name = found->pw_name;
-  std::ranges::transform(name, name.begin(),
-                         [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; });
+  std::ranges::transform(name, name.begin(), upperCase);
   return name.substr(0, longestName);
 }
 
