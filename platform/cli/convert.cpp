@@ -19,18 +19,11 @@ std::string_view withoutBlanks(std::string_view text) {
   return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
-template <class Number>
-void put(char *place, Number number) {
-  std::memcpy(place, &number, sizeof number);
-}
-
 const char *readNumber(const Cell &cell, double &number) {
   switch (cell.kind) {
     case Kind::Integer:
-      number = static_cast<double>(cell.integer);
-      return nullptr;
     case Kind::Real:
-      number = cell.real;
+      number = cell.asDouble();
       return nullptr;
     case Kind::Text:
       return hrx::readNumber(cell.text(), number);
@@ -42,7 +35,7 @@ const char *readNumber(const Cell &cell, double &number) {
 // A fraction is dropped.
 const char *readInteger(const Cell &cell, int64_t &integer) {
   if (cell.kind == Kind::Integer) {
-    integer = cell.integer;
+    integer = cell.word.integer;
     return nullptr;
   }
   if (cell.kind == Kind::Text && hrx::readInteger(cell.text(), integer)) return nullptr;
@@ -172,13 +165,13 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
   switch (cell.kind) {
     case Kind::Integer:
       if (isDecimal(type) && type.scale > 0) {
-        writeDecimal(static_cast<double>(cell.integer), type, room);
+        writeDecimal(static_cast<double>(cell.word.integer), type, room);
       } else {
-        room = std::to_string(cell.integer);
+        room = std::to_string(cell.word.integer);
       }
       return room;
     case Kind::Real:
-      isDecimal(type) ? writeDecimal(cell.real, type, room) : writeReal(cell.real, type, room);
+      isDecimal(type) ? writeDecimal(cell.word.real, type, room) : writeReal(cell.word.real, type, room);
       return room;
     case Kind::Bytes:
       writeHexadecimal(cell.text(), room);

@@ -18,6 +18,12 @@ struct Variable {
   size_t size;
 };
 
+// Stores a value at any address.
+template <class Value>
+void put(char *place, const Value &value) {
+  std::memcpy(place, &value, sizeof value);
+}
+
 // The size that a value of the type always has; 0 for texts, bytes and unknown types.
 size_t fixedSizeOf(SQLSMALLINT cType);
 

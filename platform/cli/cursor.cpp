@@ -66,32 +66,45 @@ Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
 
 void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem) {
   const Target &target = ivTargets[column];
-  const ColumnType &type = ivResult->types()[column];
+  const bool isDouble = target.variable.cType == SQL_C_DOUBLE;
   const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
-  const size_t indicatorStep = ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
-  char *const indicators = reinterpret_cast<char *>(target.indicator);
-  Variable variable = target.variable;
-  for (size_t row = 0; row < count; ++row, variable.value += valueStep) {
-    const Cell cell = ivResult->cell(ivFirst + row, column);
-    const char *sqlState = nullptr;
-    SQLINTEGER length = SQL_NULL_DATA;
-    if (cell.kind == Kind::Null) {
-      if (!indicators) sqlState = noIndicator;
-    } else if (target.file.name) {
-      const std::string_view bytes = cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
-      target.file.write(bytes);
-      if (target.fileLength) *target.fileLength = static_cast<SQLINTEGER>(bytes.size());
-      length = 0;
-    } else {
-      sqlState = store(cell, type, variable, length, ivRoom);
-    }
-    if (indicators) std::memcpy(indicators + row * indicatorStep, &length, sizeof length);
-    if (sqlState) {
+  const size_t indicatorStep = !target.indicator ? 0 : ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
+  SQLINTEGER unread = 0;
+  char *value = target.variable.value;
+  char *indicator = reinterpret_cast<char *>(target.indicator ? target.indicator : &unread);
+  for (size_t row = 0; row < count;) {
+    const Result::Column cells = ivResult->column(column, ivFirst + row);
+    const size_t end = std::min(count, row + cells.rows);
+    for (size_t i = 0; row < end; ++i, ++row, value += valueStep, indicator += indicatorStep) {
+      // Numbers as doubles are the bulk of what is mined: they take no way through the general conversion.
+      if (isDouble && cells[i].isNumber()) {
+        put(value, cells[i].asDouble());
+        put(indicator, SQLINTEGER{sizeof(double)});
+        continue;
+      }
+      SQLINTEGER length = SQL_NULL_DATA;
+      const char *const sqlState = fetchValue(cells[i], column, value, length);
+      put(indicator, length);
+      if (!sqlState) continue;
       const bool isFault = !Problem::isCut(sqlState);
       if (isFault) rowStatus[row] = SQL_ROW_ERROR;
       if (!problem.sqlState || (isFault && !problem.isFault())) problem = {sqlState, row, column};
     }
   }
+}
+
+const char *Cursor::fetchValue(const Cell &cell, size_t column, char *value, SQLINTEGER &length) {
+  const Target &target = ivTargets[column];
+  const ColumnType &type = ivResult->types()[column];
+  if (cell.kind == Kind::Null) return target.indicator ? nullptr : noIndicator;
+  if (!target.file.name) {
+    return store(cell, type, {target.variable.cType, value, target.variable.size}, length, ivRoom);
+  }
+  const std::string_view bytes = cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
+  target.file.write(bytes);
+  if (target.fileLength) *target.fileLength = static_cast<SQLINTEGER>(bytes.size());
+  length = 0;
+  return nullptr;
 }
 
 std::string Cursor::textOf(const Problem &problem) const {

@@ -53,6 +53,7 @@ private:
   const Result &result() const;
   Problem fetchRows(size_t count, SQLUSMALLINT *rowStatus);
   void fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem);
+  const char *fetchValue(const Cell &cell, size_t column, char *value, SQLINTEGER &length);
   std::string textOf(const Problem &problem) const;
 
   std::deque<Diagnostic> &ivDiagnostics;

@@ -1,9 +1,9 @@
 // The complete result of one statement, read when it is executed: no commit can disturb the rows that are
 // still to be fetched, and no lock stays on the database meanwhile.
 //
-// A row is one 8-byte cell a column, followed by one byte a column that tells what the cell holds. A number
-// lies in its cell; a text or blob lies elsewhere in the same storage, behind its 4-byte length, and the cell
-// points to it. Rows lie in blocks of equal size, so that a row is found by arithmetic.
+// Rows lie in blocks of equal size. In a block each column is an array of 8-byte words beside an array of
+// bytes that tell what the words hold. A number is the word itself; a text or blob lies elsewhere in the same
+// storage, behind its 4-byte length, and the word points to it.
 #pragma once
 
 #include <cstdint>
@@ -20,20 +20,23 @@ class Prepared;
 
 enum class Kind : uint8_t { Null, Integer, Real, Text, Bytes };
 
+union Word {
+  int64_t integer;
+  double real;
+  const char *bytes;
+};
+
 struct Cell {
-  union {
-    int64_t integer;
-    double real;
-    const char *bytes;
-  };
+  Word word;
   Kind kind;
 
   bool isNumber() const { return kind == Kind::Integer || kind == Kind::Real; }
+  double asDouble() const { return kind == Kind::Real ? word.real : static_cast<double>(word.integer); }
   // The bytes of a text or blob.
   std::string_view text() const {
     uint32_t length;
-    std::memcpy(&length, bytes, sizeof length);
-    return {bytes + sizeof length, length};
+    std::memcpy(&length, word.bytes, sizeof length);
+    return {word.bytes + sizeof length, length};
   }
 };
 
@@ -43,27 +46,38 @@ public:
   explicit Result(Prepared &statement);
 
   size_t rows() const { return ivRows; }
-  const std::vector<ColumnType> &types() const { return ivTypes; }
+  const std::vector<ColumnType> &types() const { return ivTypes; }  // as declared, one a column
 
-  Cell cell(size_t row, size_t column) const {
-    const char *const at =
-        ivBlocks[row >> ivBlockShift] + (row & ((size_t{1} << ivBlockShift) - 1)) * ivRowSize;
-    Cell cell;
-    std::memcpy(&cell.integer, at + column * sizeof(int64_t), sizeof(int64_t));
-    cell.kind = static_cast<Kind>(at[ivTypes.size() * sizeof(int64_t) + column]);
-    return cell;
+  // A column within one block, from some row on.
+  struct Column {
+    const Word *words;
+    const Kind *kinds;
+    size_t rows;
+
+    Cell operator[](size_t row) const { return {words[row], kinds[row]}; }
+  };
+  Column column(size_t number, size_t firstRow) const {
+    const Part &part = ivParts[(firstRow >> ivBlockShift) * ivTypes.size() + number];
+    const size_t place = firstRow & (blockRows() - 1);
+    return {part.words + place, part.kinds + place, blockRows() - place};
   }
+  Cell cell(size_t row, size_t column) const { return this->column(column, row)[0]; }
 
 private:
-  char *addRow();
+  struct Part {
+    Word *words;
+    Kind *kinds;
+  };
+
+  size_t blockRows() const { return size_t{1} << ivBlockShift; }
+  void addBlock();
   Cell keep(sqlite3_value *value);
   const char *keepBytes(const void *bytes, int length);
 
-  std::vector<ColumnType> ivTypes;  // as declared, one a column
+  std::vector<ColumnType> ivTypes;
   Storage ivStorage;
-  std::vector<char *> ivBlocks;
-  size_t ivRowSize;
-  unsigned ivBlockShift;  // a block has 2 to this power rows
+  std::vector<Part> ivParts;  // one a column for the first block, then for the next
+  unsigned ivBlockShift;      // a block has 2 to this power rows
   size_t ivRows = 0;
 };
 

@@ -19,7 +19,8 @@ namespace {
 
 constexpr size_t MiB = 1 << 20;
 constexpr size_t smallestChunk = 16 << 10;
-constexpr size_t largestChunk = 4 * MiB;
+constexpr size_t largePage = 2 * MiB;
+constexpr size_t largestChunk = 2 * largePage;
 // The operating system allows a process some ten thousand mappings.
 constexpr size_t smallestChunkInFile = 64 * MiB;
 
@@ -56,23 +57,34 @@ void Storage::Release::operator()(char *memory) const {
   if (isMapped) {
     munmap(memory, size);
   } else {
-    ::operator delete(memory);
+    std::free(memory);
     bytesInMemory -= size;
   }
 }
 
 void Storage::addChunk(size_t size) {
   size = std::max(size, std::clamp(ivTotal, smallestChunk, largestChunk));
+  if (size > largePage) size = (size + largePage - 1) / largePage * largePage;
   if (bytesInMemory + size > ivLimit) {
     size = std::max((size + MiB - 1) / MiB * MiB, smallestChunkInFile);  // mappings begin at whole pages
     ivChunks.push_back(chunkInFile(size));
   } else {
-    ivChunks.emplace_back(static_cast<char *>(::operator new(size)), Release{size, false});
+    ivChunks.push_back(chunkInMemory(size));
     bytesInMemory += size;
   }
   ivNext = ivChunks.back().get();
   ivFree = size;
   ivTotal += size;
+}
+
+// Large chunks lie in large pages: to touch ten thousands of small ones for the first time takes longer than
+// to fill them.
+Storage::Chunk Storage::chunkInMemory(size_t size) {
+  const bool isLarge = size >= largePage;
+  void *const memory = isLarge ? std::aligned_alloc(largePage, size) : std::malloc(size);
+  if (!memory) throw std::bad_alloc();
+  if (isLarge) madvise(memory, size, MADV_HUGEPAGE);
+  return {static_cast<char *>(memory), Release{size, false}};
 }
 
 Storage::Chunk Storage::chunkInFile(size_t size) {

@@ -36,6 +36,7 @@ private:
   using Chunk = std::unique_ptr<char, Release>;
 
   void addChunk(size_t size);
+  static Chunk chunkInMemory(size_t size);
   Chunk chunkInFile(size_t size);
 
   std::vector<Chunk> ivChunks;
