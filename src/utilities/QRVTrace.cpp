@@ -141,7 +141,6 @@ QRVTrace::QRVTrace(const char *fileVar, const char *levelVar, const char *compVa
       ivComponents{{}, variableName(compVar, "QRV_TRACECOMP")} {
   ivComponents.value.set();
   ivSwitches.set(APPEND).set(TIMESTAMP);
-  setConverter(nullptr);
   if (const char *level = std::getenv(ivLevel.variable.c_str())) readLevel(level);
   if (const char *components = std::getenv(ivComponents.variable.c_str())) readComponents(components);
   if (const char *path = std::getenv(ivPath.variable.c_str())) {
@@ -247,7 +246,6 @@ void QRVTrace::setSwitch(Switch which, bool on) {
 void QRVTrace::setConverter(const UConverter *converter) {
   UErrorCode status = U_ZERO_ERROR;
   ivConverter.reset(converter ? ucnv_clone(converter, &status) : nullptr);
-  if (!ivConverter) ivConverter.reset(ucnv_open(nullptr, &(status = U_ZERO_ERROR)));
 }
 
 void QRVTrace::setLocale(const QRVLocale *locale) {

@@ -133,7 +133,7 @@ private:
 
   QRVULogFile ivFile;
   bool ivTracingStarted = false;  // the first opening of the file has been tried
-  QRVConverter ivConverter;
+  QRVConverter ivConverter;  // null for ICU's default
   icu::Locale ivLocale;
   std::time_t ivTimeStampSecond = 0;
   std::string ivTimeStamp;  // of that second
