@@ -1,0 +1,98 @@
+#include "QRVHRXDatabaseDescrCS.h"
+
+#include "QRVMsg.h"
+#include "QRVUNLS.h"
+
+namespace {
+
+void traceStep(const std::string &step) {
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
+}
+
+const char *orNull(const QRVString &text) {
+  return text.isEmpty() ? nullptr : text.c_str();
+}
+
+}  // namespace
+
+QRVHRXDatabaseDescrCS::QRVHRXDatabaseDescrCS(const QRVString &dbName, const QRVString &userId,
+                                             const QRVString &scrambledPassword)
+    : ivDbName(dbName), ivPassword(QRVUNLS::decodeNLS(scrambledPassword)) {
+  ivUserId = userId;
+}
+
+bool QRVHRXDatabaseDescrCS::DbConnect() {
+  traceStep("QRVHRXDatabaseDescrCS::DbConnect begin.");
+  if (ivConnectCount == 0 && !connect()) return false;
+  traceStep(ivConnectCount == 0 ? "QRVHRXDatabaseDescrCS::DbConnect end."
+                                : "QRVHRXDatabaseDescrCS::DbConnect end connection exists.");
+  ++ivConnectCount;
+  return true;
+}
+
+bool QRVHRXDatabaseDescrCS::connect() {
+  const auto failed = [this](const char *call) {
+    getSqlErrorMsg();
+    disconnect();
+    traceStep(std::string("QRVHRXDatabaseDescrCS::DbConnect ") + call + " failed.");
+    return false;
+  };
+  if (SQLAllocEnv(&ivHenv) != SQL_SUCCESS) return failed("SQLAllocEnv");
+  if (SQLAllocConnect(ivHenv, &ivHdbc) != SQL_SUCCESS) return failed("SQLAllocConnect");
+
+  const bool sendsUser = !ivCallerConnection && !ivPassword.isEmpty();
+  if (SQLConnect(ivHdbc, ivCallerConnection ? nullptr : ivDbName.c_str(), SQL_NTS,
+                 sendsUser ? orNull(ivUserId) : nullptr, SQL_NTS, sendsUser ? ivPassword.c_str() : nullptr,
+                 SQL_NTS) != SQL_SUCCESS)
+    return failed("SQLConnect");
+  // Training data is read as it is, without waiting for the writers of other rows.
+  if (SQLSetConnectOption(ivHdbc, SQL_TXN_ISOLATION, SQL_TXN_READ_UNCOMMITTED) != SQL_SUCCESS)
+    return failed("SQLSetConnectOption(SQL_TXN_ISOLATION)");
+  if (SQLSetConnectOption(ivHdbc, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF) != SQL_SUCCESS)
+    return failed("SQLSetConnectOption(SQL_AUTOCOMMIT)");
+  return readProduct() || failed("setDbProdRelease");
+}
+
+bool QRVHRXDatabaseDescrCS::readProduct() {
+  char name[18] = "", release[11] = "";
+  SQLGetInfo(ivHdbc, SQL_DBMS_NAME, name, sizeof name, nullptr);  // a server may have none
+  const bool done = SQLGetInfo(ivHdbc, SQL_DBMS_VER, release, sizeof release, nullptr) == SQL_SUCCESS;
+  ivDbProdName = name;
+  ivDbProdRelease = release;
+  return done;
+}
+
+bool QRVHRXDatabaseDescrCS::DbTerminate() {
+  traceStep("QRVHRXDatabaseDescrCS::DbTerminate begin.");
+  if (ivConnectCount == 0) return true;
+  if (--ivConnectCount > 0) {
+    traceStep("QRVHRXDatabaseDescrCS::DbTerminate end more than one connection exist.");
+    return true;
+  }
+  const bool committed = commit(false);  // or rolled back
+  traceStep(committed ? "COMMIT in DbTerminate successful executed." : "COMMIT in DbTerminate failed.");
+  const bool disconnected = disconnect();
+  traceStep("QRVHRXDatabaseDescrCS::DbTerminate end.");
+  return disconnected;
+}
+
+// Frees whatever connect has got, also half of it.
+bool QRVHRXDatabaseDescrCS::disconnect() {
+  bool done = true;
+  const auto check = [&](SQLRETURN result, const char *call) {
+    if (result == SQL_SUCCESS) return;
+    getSqlErrorMsg();
+    traceStep(std::string("QRVHRXDatabaseDescrCS::DbTerminate ") + call + " failed.");
+    done = false;
+  };
+  if (ivHdbc) {
+    check(SQLDisconnect(ivHdbc), "SQLDisconnect");
+    check(SQLFreeConnect(ivHdbc), "SQLFreeConnect");
+    ivHdbc = 0;
+  }
+  if (ivHenv) {
+    check(SQLFreeEnv(ivHenv), "SQLFreeEnv");
+    ivHenv = 0;
+  }
+  return done;
+}

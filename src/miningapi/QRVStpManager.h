@@ -1,0 +1,44 @@
+// The frame of one stored-procedure call: it starts the call's messaging, attaches the connection on which the
+// server called, and reports failures through the procedure's SQLSTATE and diagnostic text.
+#pragma once
+
+#include "QRVDMBase.h"
+#include "QRVHRXDatabaseDescrCS.h"
+
+// The two texts in which the server looks for a failure. They belong to the server; a success leaves them alone.
+struct QRVStpAnswer {
+  static constexpr int LongestText = 70;  // bytes
+
+  char *sqlState;  // 5 characters and a NUL
+  char *diagText;  // at most LongestText bytes and a NUL
+
+  // Allocates nothing: also the end of memory is told.
+  void set(const char *state, const char *text) const;
+};
+
+class QRV_EXPORT QRVStpManager : public QRVDMBase {
+public:
+  enum Connects : bool { WITHOUT_DATABASE, ON_CALLER_CONNECTION };
+
+  // With a negative rc the call cannot go on: its reason has been raised.
+  QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage, const QRVCallId &callId,
+                QRVStpAnswer answer, Connects connects);
+  // Neither commits nor rolls back the caller's work.
+  ~QRVStpManager();
+
+  // The connection of the call; null without one.
+  QRVHRXDatabaseDescrCS *getDatabaseDescr() { return ivDatabase ? &*ivDatabase : nullptr; }
+  // Makes the caller's work durable at once.
+  short stpCommit();
+
+  // Raises a message and hands it to the server.
+  void exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
+  // Hands the last message to the server.
+  void stpSetSQLState() const;
+
+private:
+  short stpInit();
+
+  QRVStpAnswer ivAnswer;
+  std::unique_ptr<QRVHRXDatabaseDescrCS> ivDatabase;
+};

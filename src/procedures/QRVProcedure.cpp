@@ -1,0 +1,37 @@
+#include "QRVProcedure.h"
+
+#include <cstring>
+
+#include "QRVTrace.h"
+
+QRVString qrvCodePageOf(const void *databaseInformation) {
+  struct {
+    uint32_t singleByte, doubleByte, mixed;
+  } codePages;
+  constexpr size_t place = 260;  // in the server's record
+  std::memcpy(&codePages, static_cast<const char *>(databaseInformation) + place, sizeof codePages);
+  return QRVString::fromNumber(codePages.mixed != 0 ? codePages.mixed : codePages.singleByte);
+}
+
+int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
+                    const std::function<void(QRVStpManager &)> &work) {
+  const QRVNewHandler newHandler;
+  try {
+    short rc = 0;
+    QRVStpManager manager(rc, procedure.callName, qrvCodePageOf(server.databaseInformation), procedure.callId,
+                          server.answer, procedure.connects);
+    if (rc < 0) {
+      manager.stpSetSQLState();
+    } else {
+      work(manager);
+    }
+  } catch (const std::bad_alloc &) {
+    server.answer.set("38M01", "S 1003: Memory allocation error occurred.");
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Memory exception in " << procedure.entryPoint);
+  } catch (const std::exception &exception) {
+    server.answer.set("38M01", exception.what());
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, exception.what() << " in " << procedure.entryPoint);
+  }
+  QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Leaving " << procedure.entryPoint);
+  return 0;
+}

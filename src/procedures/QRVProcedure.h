@@ -1,0 +1,40 @@
+// The frame around every stored procedure. The server passes the SQL arguments, their null indicators, and what this
+// file calls the server's block; the procedure returns 0 and tells a failure through SQLSTATE and text.
+//
+//   extern "C" QRV_EXPORT int qrv_spExample(const char *table, const short *nulls, QRV_SERVER_BLOCK) {
+//     return qrvRunProcedure({.entryPoint = "qrv_spExample", .callName = "DM_example"}, QRV_SERVER_ANSWER,
+//                            [&](QRVStpManager &manager) { ... });
+//   }
+#pragma once
+
+#include <functional>
+
+#include "QRVStpManager.h"
+
+// SQLSTATE (6 bytes), the procedure's names, the diagnostic text (71 bytes), the information on the database.
+#define QRV_SERVER_BLOCK \
+  char *sqlState, const char *, const char *, char *diagText, const void *databaseInformation
+#define QRV_SERVER_ANSWER                     \
+  QRVServerBlock {                            \
+    {sqlState, diagText}, databaseInformation \
+  }
+
+struct QRVServerBlock {
+  QRVStpAnswer answer;
+  const void *databaseInformation;
+};
+
+struct QRVProcedure {
+  const char *entryPoint;
+  const char *callName;  // as the error and progress tables show it
+  QRVCallId callId = {};
+  QRVStpManager::Connects connects = QRVStpManager::ON_CALLER_CONNECTION;
+};
+
+// Runs the work between the start and the end of the call. It is left out when the call cannot start. No exception
+// leaves the frame, and none passes for a success.
+int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
+                    const std::function<void(QRVStpManager &)> &work);
+
+// The code page of the call as the objects of the call take it: a CCSID in decimal.
+QRVString qrvCodePageOf(const void *databaseInformation);
