@@ -1,0 +1,35 @@
+// Writes a list as a PMML Array element: each value after a blank, texts in double quotes.
+//
+//   <Array n="3" type="real"> 1 2.5 4</Array>
+//   <Array n="2" type="string"> "red" "a \"quoted\" red"</Array>
+#pragma once
+
+#include <algorithm>
+#include <type_traits>
+
+#include "QRVArray.h"
+#include "QRVString.h"
+#include "QRVUXMLostream.h"
+
+// Writes at least n values: those beyond the end of the list are its init value. -2 when there is no list.
+template <class T>
+int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1) {
+  if (!values) return -2;
+  n = std::max(n, values->numberOfElements());
+  out.startElem("Array");
+  out.writeAttr("n", n);
+  out.writeAttr("type", std::is_integral_v<T> ? "int" : std::is_floating_point_v<T> ? "real" : "string");
+  for (long i = 0; i < n; ++i) {
+    out.writePCDATA(" ");
+    if constexpr (std::is_arithmetic_v<T>) {
+      out.writePCDATA((*values)[i]);
+    } else {  // a bare quote inside the text would end it for every reader
+      QRVString text = (*values)[i];
+      out.writePCDATA("\"");
+      out.writePCDATA(text.replaceAll("\"", "\\\"").view());
+      out.writePCDATA("\"");
+    }
+  }
+  out.endElem("Array");
+  return 0;
+}
