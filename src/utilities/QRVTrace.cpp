@@ -59,8 +59,7 @@ struct AtUnload {
 
 }  // namespace
 
-// ---- The object of the process
-// ------------------------------------------------------------------------------------
+// ---- The object of the process ----------------------------------------------------------------------------
 
 // Until there is an object every statement is let through, and so creates it.
 std::array<std::atomic<int>, QRV_COMPONENT_COUNT> QRVTrace::cvEnabledLevel = {
@@ -124,8 +123,7 @@ void QRVTrace::write(const std::string &text, QRV_Component component, QRVTRCLVL
   errno = callersErrno;
 }
 
-// ---- Settings from the environment
-// --------------------------------------------------------------------------------
+// ---- Settings from the environment ------------------------------------------------------------------------
 
 namespace {
 
@@ -182,8 +180,7 @@ void QRVTrace::readComponents(std::string_view list) {
   }
 }
 
-// ---- Settings from the caller
-// -------------------------------------------------------------------------------------
+// ---- Settings from the caller -----------------------------------------------------------------------------
 
 short QRVTrace::setTraceLevel(QRVTRCLVL level) {
   if (level < QRVTRC_NONE || level > QRVTRC_ALL)
@@ -253,8 +250,7 @@ void QRVTrace::setLocale(const QRVLocale *locale) {
   ivTimeStampSecond = 0;
 }
 
-// ---- The file
-// -----------------------------------------------------------------------------------------------------
+// ---- The file ---------------------------------------------------------------------------------------------
 
 void QRVTrace::trace(std::string_view message, QRV_Component component, QRVTRCLVL level) {
   if (level < QRVTRC_MINIMUM || level > ivLevel.value || !isComponent(component)) return;

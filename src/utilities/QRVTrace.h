@@ -52,11 +52,10 @@ public:
   // traced, such as the report of an allocation that fails in here.
   static void write(const std::string &text, QRV_Component component, QRVTRCLVL level);
 
-  // ---- The object of the process
-  // ------------------------------------------------------------------------------
+  // ---- The object of the process --------------------------------------------------------------------------
   class Locked;
-  // The process's trace object, made from the default variables by the first who needs it. Other threads wait
-  // with their lines, and this thread's are dropped, until the caller lets go of it.
+  // The process's trace object, made from the default variables by the first who needs it. Until the caller
+  // lets go of it, other threads wait with their lines and this thread's are dropped; it must not ask again.
   static Locked getInstance();
   // Replaces the object. What the three variables don't fix is taken from the defaults; the file's name is
   // one in the temporary directory. Returns 0, or -2 when a default was refused.
@@ -70,8 +69,7 @@ public:
   // QRV_TRACELEVEL or QRV_TRACECOMP. Opens no file: that is left to the first line.
   QRVTrace(const char *fileVar, const char *levelVar, const char *compVar);
 
-  // ---- Settings; a change returns 0, or -2 when the value is out of range or the environment has fixed it
-  // --------
+  // ---- Settings. A change returns 0, or -2 when it is out of range or the environment has fixed it. -------
   short setTraceLevel(QRVTRCLVL level);
   QRVTRCLVL getTraceLevel() const { return ivLevel.value; }
   short enableComponent(QRV_Component component) { return switchComponent(component, true); }
@@ -87,13 +85,10 @@ public:
   bool getAppendMode() const { return ivSwitches[APPEND]; }
   void setPrintTimestamp(bool on) { setSwitch(TIMESTAMP, on); }
   bool getPrintTimestamp() const { return ivSwitches[TIMESTAMP]; }
-  void setPrintSourceLine(bool on) {
-    setSwitch(SOURCE_LINE, on);
-  }  // shown among the settings, adds nothing to lines
+  void setPrintSourceLine(bool on) { setSwitch(SOURCE_LINE, on); }  // only shown among the settings
   bool getPrintSourceLine() const { return ivSwitches[SOURCE_LINE]; }
 
-  // The code page of the texts that are traced, and the locale of the time stamps; null stands for ICU's
-  // default.
+  // The code page of the texts that are traced, and the locale of the time stamps; null for ICU's default.
   void setConverter(const UConverter *converter);
   void setLocale(const QRVLocale *locale);
 
@@ -133,7 +128,7 @@ private:
 
   QRVULogFile ivFile;
   bool ivTracingStarted = false;  // the first opening of the file has been tried
-  QRVConverter ivConverter;  // null for ICU's default
+  QRVConverter ivConverter;       // null for ICU's default
   icu::Locale ivLocale;
   std::time_t ivTimeStampSecond = 0;
   std::string ivTimeStamp;  // of that second

@@ -1,5 +1,5 @@
-// For whoever looks into a server process that misbehaves: an assertion that leaves a record behind, and a report on
-// the process's environment. The report goes on after a failure and tells it, where it stands, as the system's error.
+// For whoever looks into a server process that misbehaves: an assertion that leaves a record behind, and a
+// report on the process's environment. The report tells a failure where it happens, and goes on.
 #pragma once
 
 #include <iosfwd>
@@ -9,16 +9,16 @@
 
 using QRVAssertHandler = void (*)(const char *expression, const char *file, int line);
 
-// The handler (null for none) hears of a failed assertion in place of standard error. Returns the previous one.
+// The handler (null for none) hears of a failed assertion in place of standard error. Returns the old one.
 QRV_EXPORT QRVAssertHandler qrvSetAssertHandler(QRVAssertHandler handler);
-// Records the failed assertion in a new file qrvAssertion... in the temporary directory, and aborts the process.
+// Records the failed assertion in a new file qrvAssertion... in the temporary directory, and aborts.
 [[noreturn]] QRV_EXPORT void qrvCatchAssertException(const char *expression, const char *file, int line);
 QRV_EXPORT void qrvFlushAllStreams();
 
-// Accounts, groups, variables, directories with their permissions, and whether temporary files can be written.
+// Accounts, variables, directories with their permissions, and whether temporary files can be written.
 QRV_EXPORT void qrvEnvChecks(std::ostream &out);
 
-// ---- What the report is made of -------------------------------------------------------------------------------------
+// ---- What the report is made of ---------------------------------------------------------------------------
 
 // Writes errno after the label, and clears it; nothing when it is 0.
 QRV_EXPORT void qrvTraceErrnoCheck(const std::string &label, std::ostream &out);

@@ -11,8 +11,7 @@
 
 #include "QRVUError.h"
 
-// ---- Files of fixed-size records
-// ----------------------------------------------------------------------------------
+// ---- Files of fixed-size records --------------------------------------------------------------------------
 
 namespace {
 
@@ -89,8 +88,7 @@ long QRVUFile::countRecordsFixRec(FILE *file, std::size_t recordSize) {
   return size < 0 ? -1 : size / static_cast<long>(recordSize);
 }
 
-// ---- Lines
-// --------------------------------------------------------------------------------------------------------
+// ---- Lines ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -178,8 +176,7 @@ std::string QRVUFile::getnewUntilEOF(std::istream &in) {
   return std::move(text).str();
 }
 
-// ---- Paths
-// --------------------------------------------------------------------------------------------------------
+// ---- Paths ------------------------------------------------------------------------------------------------
 
 std::string QRVUFile::concatPathFileName(const std::string &directory, const std::string &name) {
   const bool complete = directory.empty() || directory.ends_with('/');

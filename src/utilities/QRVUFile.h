@@ -16,8 +16,8 @@ using QRVUFilePtr = std::unique_ptr<FILE, QRVUFileClose>;
 
 class QRV_EXPORT QRVUFile {
 public:
-  // ---- Temporary files (QRVUTempFile.cpp). Engines use a QRVUTempFile; these are for files without an
-  // owner. ------ TMPDIR when that is a directory, else the system's; ends with "/".
+  // ---- Temporary files (QRVUTempFile.cpp). QRVUTempFile owns one; these are for files without an owner. ---
+  // TMPDIR when that is a directory, else the system's; ends with "/".
   static std::string getTempDirectory();
   // Makes an empty file that only the server's account can read, and returns its path: the directory, the
   // prefix, six characters of chance, "." and the host id. An empty directory stands for the temporary one.
@@ -29,8 +29,7 @@ public:
   static void onTriggerRemove(const std::string &path, bool trigger);
   static void atexitRemove(const std::string &path) { onTriggerRemove(path, false); }
 
-  // ---- Files of fixed-size records. A failure is kept in QRVUError, for the caller to raise.
-  // ----------------------
+  // ---- Files of fixed-size records. A failure is kept in QRVUError, for the caller to raise. --------------
   static QRVUFilePtr fopenFixRec(const std::string &path, const char *mode);  // null after a failure
   static short fcloseFixRec(QRVUFilePtr file);                                // 0 or -2, as the next two
   static short fflushFixRec(FILE *file);
@@ -44,13 +43,11 @@ public:
   // The whole records in the file, which is rewound; -1 when it has no size.
   static long countRecordsFixRec(FILE *file, std::size_t recordSize);
 
-  // ---- Lines, counted from 0
-  // -------------------------------------------------------------------------------------- Reads a line
-  // without its end and returns its length; -1 when the line goes on after max characters. The buffer takes
-  // max characters and a NUL.
+  // ---- Lines, counted from 0 ------------------------------------------------------------------------------
+  // Reads a line without its end and returns its length; -1 when the line goes on after max characters. The
+  // buffer takes max characters and a NUL.
   static long fscanLine(FILE *file, char *buffer, long max);
-  // Go to the start of a line: 0, 1 for a negative line (the start of the file), -2 when the file ends
-  // before.
+  // Go to the start of a line: 0, 1 for a negative line (the start of the file), -2 when the file ends first.
   static short fseekLine(FILE *file, long line);
   static short seekgLine(std::istream &in, long line);
   static short seekpLine(std::iostream &file, long line);  // files have one position for reading and writing
@@ -62,13 +59,11 @@ public:
   static std::string getnewLines(std::istream &in, long count);
   static std::string getnewUntilEOF(std::istream &in);
 
-  // ---- Paths
-  // ------------------------------------------------------------------------------------------------------
+  // ---- Paths ----------------------------------------------------------------------------------------------
   static std::string concatPathFileName(const std::string &directory, const std::string &name);
   static std::size_t basenameIndex(const std::string &path);  // a "/" at the end belongs to the name
   static std::string dirname(const std::string &path);        // "." when there is none
-  // The name with the suffix .I and the number, inside the quotes of a quoted data set: //'A.B' gives
-  // //'A.B.I3'
+  // Adds .I and the number, inside the quotes of a quoted data set: //'A.B' and 3 give //'A.B.I3'
   static std::string makeTaskFileName(const std::string &name, int taskNumber);
 
   static bool exists(const std::string &path);

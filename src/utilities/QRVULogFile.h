@@ -5,23 +5,18 @@
 
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "export.h"
 
 class QRV_EXPORT QRVULogFile {
 public:
-  // Where a path comes from. Anybody can foresee our own file names in the shared temporary directory and
-  // plant a link there, which would make the server write into another of its files: such a name must be a
-  // plain file.
+  // Where a path comes from. Anybody can foresee our own names in the shared temporary directory and plant a
+  // link there, so that the server would write into another of its files: these must be plain files.
   enum Origin { CONFIGURED, WELL_KNOWN };
 
   QRVULogFile() = default;
-  QRVULogFile(QRVULogFile &&other) noexcept : ivDescriptor(std::exchange(other.ivDescriptor, -1)) {}
-  QRVULogFile &operator=(QRVULogFile &&other) noexcept {
-    std::swap(ivDescriptor, other.ivDescriptor);
-    return *this;
-  }
+  QRVULogFile(const QRVULogFile &) = delete;
+  QRVULogFile &operator=(const QRVULogFile &) = delete;
   ~QRVULogFile() { close(); }
 
   // Opens the file in place of the one that was open, creating it with the permissions 0664 less the
@@ -29,8 +24,7 @@ public:
   bool open(const std::string &path, Origin origin, bool append = true);
   bool isOpen() const { return ivDescriptor >= 0; }
   void close();
-  // Lets every account of the machine append to a plain file of ours; does nothing to devices and linked
-  // files.
+  // Lets every account append, if this is a plain file of ours and no device or linked file.
   void shareWithAll();
   // Appends the text and a line end with one call of the system, so that lines never mix.
   bool writeLine(std::string_view text);

@@ -17,8 +17,7 @@ struct Registration {
   QRVUProcess::EndCallback endCallback;
 };
 
-// The handler reads these while threads register more: a registration is complete before the count includes
-// it.
+// The handler reads these while threads register more: the count includes only complete registrations.
 struct Hooks {
   struct sigaction previous;
   std::array<Registration, QRVUProcess::stackMax> registrations;

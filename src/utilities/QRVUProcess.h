@@ -1,5 +1,4 @@
-// Functions that run when the process ends: at its normal exit, and when one of the twelve signals arrives
-// that usually end it.
+// Functions that run when the process ends: at normal exit, and on the twelve signals that usually end it.
 //
 // The database server has its own handlers for these signals. Ours runs our functions, puts the action back
 // that was in force before, and raises the signal again for the same thread, so that the server's handler, or
@@ -19,8 +18,7 @@ public:
   // there is no room.
   static int atNormalExit(EndCallback callback);
   // On this signal (1 to 64) runs the signal callback or, when that is null, the end callback, the newest
-  // first. They must be safe in a signal handler. Returns 0, or -2 when the signal already has all its
-  // registrations.
+  // first. They must be safe in a signal handler. Returns 0, or -2 when the signal takes no more.
   static short atSignal(int signal, SignalCallback signalCallback, EndCallback endCallback);
   // The same for all twelve signals. Returns 1, or the first negative result.
   static short atEndSignal(SignalCallback signalCallback, EndCallback endCallback);

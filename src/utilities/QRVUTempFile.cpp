@@ -15,8 +15,7 @@
 
 namespace {
 
-// ---- What the end of the process removes
-// --------------------------------------------------------------------------
+// ---- What the end of the process removes ------------------------------------------------------------------
 
 struct Registration {
   std::string path;
@@ -78,8 +77,7 @@ void strike(uint64_t id) {
   entry = registry.extract(id);
 }
 
-// ---- Names
-// --------------------------------------------------------------------------------------------------------
+// ---- Names ------------------------------------------------------------------------------------------------
 
 // Makes the file and turns the path, a pattern, into its name. -1 with errno set when that fails.
 int createFile(std::string &path, const std::string &directory, const std::string &prefix) {
@@ -111,8 +109,7 @@ void QRVUFile::onTriggerRemove(const std::string &path, bool trigger) {
   enter(path, trigger);
 }
 
-// ---- The owner
-// ----------------------------------------------------------------------------------------------------
+// ---- The owner --------------------------------------------------------------------------------------------
 
 QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal) {
   const int descriptor = createFile(ivPath, directory, prefix);

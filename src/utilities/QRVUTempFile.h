@@ -1,9 +1,8 @@
-// The temporary files of the engines and cursors: each is removed with its object or, should the process end
-// before, at normal exit and on the signals that end a process (QRVUFile::onTriggerRemove).
+// A temporary file of an engine or cursor. It is removed with its object or, should the process end before,
+// at normal exit and on the signals that end a process.
 //
 // It is made exclusively, under a name that nobody can foresee, and only the server's account can read it.
-// A name is the directory, the prefix of the use, six characters of chance, and the host id:
-// /tmp/SLIQx3Tq9a.7f0101
+// The name is the prefix of the use, six characters of chance, and the host id: /tmp/SLIQx3Tq9a.7f0101
 #pragma once
 
 #include <cstdint>
@@ -14,10 +13,8 @@
 
 class QRV_EXPORT QRVUTempFile {
 public:
-  enum Removal {
-    AT_ANY_END,
-    AT_NORMAL_EXIT
-  };  // when the process ends before the object: the second leaves it to signals
+  // Which ends of the process remove the file when the object still lives.
+  enum Removal { AT_ANY_END, AT_NORMAL_EXIT };
 
   QRVUTempFile() = default;  // no file
   // Opens a new file for reading and writing. An empty directory stands for the system's temporary directory.

@@ -6,11 +6,9 @@
 
 #include "QRVString.h"
 
-// ---- Texts and numbers
-// ----------------------------------------------------------------------------------------------
+// ---- Texts and numbers ------------------------------------------------------------------------------------
 
-// What is written for a byte that cannot stand for itself: null for all others, empty for what XML cannot
-// hold.
+// What is written for a byte that can't stand for itself: null for all others, empty for what XML can't hold.
 constexpr QRVUXMLostream::Escapes QRVUXMLostream::cvCharacterEscapes = [] {
   Escapes escapes = {};
   std::fill_n(escapes.begin(), ' ', "");
@@ -65,8 +63,7 @@ void QRVUXMLostream::writePCDATA(std::string_view text) {
   write(endOfStartTag(), escaped(text, cvCharacterEscapes));
 }
 
-// ---- Elements
-// -------------------------------------------------------------------------------------------------------
+// ---- Elements ---------------------------------------------------------------------------------------------
 
 void QRVUXMLostream::flushPendingStuff(int indentDelta) {
   const bool newLine = !ivPendingClose.empty();
@@ -127,8 +124,7 @@ void QRVUXMLostream::endAggregation(std::string_view prefix, std::string_view na
   endNesting(name);
 }
 
-// ---- What is no element
-// -----------------------------------------------------------------------------------------------
+// ---- What is no element -----------------------------------------------------------------------------------
 
 void QRVUXMLostream::writeXMLdecl() {
   write("<?xml version=\"1.0\" encoding=\"",

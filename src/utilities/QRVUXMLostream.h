@@ -13,9 +13,8 @@
 // The end of a tag waits for what follows it, so that an element without content can end in "/>". Whoever
 // ends the document calls flushPendingStuff, or the last ">" is missing.
 //
-// Texts are in the thread's default code page. A control character that XML cannot hold makes the stream
-// fail, like any other failure to write: the owner of the stream looks at its state when the document is
-// complete.
+// Texts are in the thread's default code page. A control character that XML can't hold makes the stream fail,
+// like any other failure to write: the owner of the stream looks at its state when the document is complete.
 #pragma once
 
 #include <array>
@@ -34,8 +33,7 @@ public:
   explicit QRVUXMLostream(std::ostream &out) : ivOut(out) {}  // which must outlive the writer
 
   void writeXMLdecl();
-  void writePIqrv(std::string_view name,
-                  int value);  // the system's own processing instruction: <?qrv name="1" ?>
+  void writePIqrv(std::string_view name, int value);  // the system's own instruction: <?qrv name="1" ?>
 
   // The writer keeps no copy of the name: it must stay valid to the end of the element.
   void startElem(std::string_view name);
@@ -43,8 +41,7 @@ public:
   void endElem(std::string_view name);
   void closeElemEmpty(std::string_view name);  // the same for an element that certainly has no content
 
-  // Attributes follow their start tag. Numbers have the stream's precision, six digits unless its owner sets
-  // another.
+  // Attributes follow their start tag. Numbers have the precision of the stream, six digits by default.
   void writeAttr(std::string_view name, std::string_view value);
   template <typename Number>
   requires std::is_arithmetic_v<Number>
@@ -72,8 +69,7 @@ private:
   using Escapes = std::array<const char *, 256>;
   static const Escapes cvCharacterEscapes, cvAttributeEscapes;
 
-  // The stream gets in one piece what belongs together: each call of the stream costs more than the few
-  // bytes.
+  // The stream gets in one piece what belongs together: its calls cost more than the few bytes.
   template <typename... Pieces>
   void write(const Pieces &...pieces) {
     ivPiece.clear();
