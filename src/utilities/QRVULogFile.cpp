@@ -20,9 +20,15 @@ bool isPlainFile(int descriptor) {
 
 bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
   close();
-  // O_NONBLOCK: a pipe that was planted under a well-known name must not hold up the server.
-  const int guard = origin == WELL_KNOWN ? O_NOFOLLOW | O_NONBLOCK : 0;
-  ivDescriptor = ::open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | guard, 0664);
+  int flags = O_WRONLY | O_APPEND | O_CLOEXEC;
+  // A pipe that was planted under a well-known name must not hold up the server.
+  if (origin == WELL_KNOWN) flags |= O_NOFOLLOW | O_NONBLOCK;
+  // In the shared temporary directory the kernel refuses O_CREAT for a file that another account has made.
+  ivDescriptor = ::open(path.c_str(), flags);
+  if (!isOpen() && errno == ENOENT) {
+    errno = 0;
+    ivDescriptor = ::open(path.c_str(), flags | O_CREAT, 0664);
+  }
   if (!isOpen()) return false;
   if (origin == WELL_KNOWN && !isPlainFile(ivDescriptor)) {
     close();
