@@ -141,7 +141,7 @@ std::u16string swapBytes(std::u16string text) {
 std::u16string unescape(std::string_view text) {
   std::u16string units;
   while (!text.empty()) {
-    uint16_t unit;
+    uint16_t unit = 0;
     const char *digits = text.data() + 2;
     if (text.size() >= 6 && text.starts_with("\\u") &&
         std::from_chars(digits, digits + 4, unit, 16).ptr == digits + 4) {
