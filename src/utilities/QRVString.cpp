@@ -4,7 +4,6 @@
 #include <unicode/unistr.h>
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <istream>
 #include <ostream>
@@ -46,27 +45,30 @@ std::vector<Units> splitWords(Units text) {
   }
 }
 
-// How many bytes two texts have in common at their start: passed in blocks, then words, then one by one.
-size_t commonLength(const char *a, const char *b, size_t length) {
-  size_t same = 0;
-  while (same + 256 <= length && std::memcmp(a + same, b + same, 256) == 0) same += 256;
-  for (; same + 8 <= length; same += 8) {
-    uint64_t wordA, wordB;
-    std::memcpy(&wordA, a + same, 8);
-    std::memcpy(&wordB, b + same, 8);
-    if (wordA != wordB) return same + std::countr_zero(wordA ^ wordB) / 8;
-  }
-  while (same < length && a[same] == b[same]) ++same;
-  return same;
+// Eight bytes as a number that is ordered as the bytes are when they compare as signed values.
+uint64_t orderedWord(const char *bytes) {
+  uint64_t word;
+  std::memcpy(&word, bytes, 8);
+  return __builtin_bswap64(word) ^ 0x8080808080808080u;
 }
 
 }  // namespace
 
 int QRVString::compare(const QRVString &other) const {
+  const char *a = ivText.data(), *b = other.ivText.data();
   const size_t shared = std::min(ivText.size(), other.ivText.size());
-  const size_t same = commonLength(ivText.data(), other.ivText.data(), shared);
-  if (same == shared) return ivText.size() < other.ivText.size() ? -1 : ivText.size() > other.ivText.size();
-  return static_cast<signed char>(ivText[same]) < static_cast<signed char>(other.ivText[same]) ? -1 : 1;
+  size_t same = 0;
+  while (same + 256 <= shared && std::memcmp(a + same, b + same, 256) == 0) same += 256;
+  for (; shared >= 8 && same < shared; same += 8) {
+    const size_t at = std::min(same, shared - 8);  // the last word may overlap the one before
+    const uint64_t wordA = orderedWord(a + at), wordB = orderedWord(b + at);
+    if (wordA != wordB) return wordA < wordB ? -1 : 1;
+  }
+  for (; same < shared; ++same) {
+    if (a[same] != b[same])
+      return static_cast<signed char>(a[same]) < static_cast<signed char>(b[same]) ? -1 : 1;
+  }
+  return ivText.size() < other.ivText.size() ? -1 : ivText.size() > other.ivText.size();
 }
 
 unsigned int QRVString::find(const QRVString &pattern, unsigned int start) const {

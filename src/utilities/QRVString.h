@@ -25,7 +25,7 @@ struct QRVConverterClose {
 };
 using QRVConverter = std::unique_ptr<UConverter, QRVConverterClose>;
 
-// Texts in another form than the native one; each selects a constructor of QRVString.
+// Texts in another form than the native one; each selects a constructor of QRVString. A NUL ends the text.
 struct QRVUTF8ptr {
   std::string_view text;
 };
@@ -122,7 +122,7 @@ class QRV_EXPORT QRVString {
 
   // Each thread has its own default converter and locale, made on its first use.
   static UConverter &getDefaultConverter();
-  static void setDefaultConverter(QRVConverter converter);
+  static void setDefaultConverter(QRVConverter converter);  // never null
   static short setDefaultConverter(int ccsid);             // -2 for an unknown CCSID, which changes nothing
   static short setDefaultConverter(const QRVString &name);  // likewise
   static QRVLocale &getDefaultLocale();
