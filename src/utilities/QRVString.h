@@ -40,7 +40,7 @@ struct QRVUESCAPE {
 };
 
 class QRV_EXPORT QRVString {
- public:
+public:
   static constexpr unsigned int npos = 0xFFFFFFFFu;
 
   QRVString() = default;
@@ -62,7 +62,9 @@ class QRV_EXPORT QRVString {
   int compare(const QRVString &other) const;  // -1, 0 or 1
   friend bool operator==(const QRVString &a, const QRVString &b) { return a.ivText == b.ivText; }
   friend bool operator==(const QRVString &a, const char *b) { return a.ivText == (b ? b : ""); }
-  friend std::strong_ordering operator<=>(const QRVString &a, const QRVString &b) { return a.compare(b) <=> 0; }
+  friend std::strong_ordering operator<=>(const QRVString &a, const QRVString &b) {
+    return a.compare(b) <=> 0;
+  }
 
   QRVString &append(const QRVString &other) { return ivText.append(other.ivText), *this; }
   QRVString &append(unsigned int count, char character) { return ivText.append(count, character), *this; }
@@ -116,20 +118,20 @@ class QRV_EXPORT QRVString {
   QRVString toCodepage(int &ok, UConverter &codepage) const;
   QRVString toCodepage(int &ok, const QRVString &codepage) const;
 
-  static QRVConverter createConverter(int ccsid);             // null for an unknown CCSID; 0 is ICU's default
+  static QRVConverter createConverter(int ccsid);  // null for an unknown CCSID; 0 is ICU's default
   static QRVConverter createConverter(const QRVString &name);  // an empty name is ICU's default
   static QRVString getConverterName(UConverter &converter);
 
   // Each thread has its own default converter and locale, made on its first use.
   static UConverter &getDefaultConverter();
   static void setDefaultConverter(QRVConverter converter);  // never null
-  static short setDefaultConverter(int ccsid);             // -2 for an unknown CCSID, which changes nothing
+  static short setDefaultConverter(int ccsid);              // -2 for an unknown CCSID, which changes nothing
   static short setDefaultConverter(const QRVString &name);  // likewise
   static QRVLocale &getDefaultLocale();
   static void setDefaultLocale(const QRVLocale &locale);
   static short setDefaultLocale(const QRVString &language, const QRVString &country);
 
- private:
+private:
   std::string ivText;
 };
 
