@@ -42,8 +42,10 @@ void Connection::setAutocommit(bool isOn) {
   ivAutocommit = isOn;
 }
 
-void Connection::beginWork() {
-  if (!ivAutocommit && sqlite3_get_autocommit(database().handle())) database().run("BEGIN");
+bool Connection::beginWork() {
+  if (ivAutocommit || !sqlite3_get_autocommit(database().handle())) return false;
+  database().run("BEGIN");
+  return true;
 }
 
 void Connection::endWork(const char *statement) {

@@ -47,8 +47,9 @@ Description::Description(Database &database, Prepared &statement, SQLUSMALLINT c
   type = columnTypeOf(declared ? declared : typeOfExpression(statement, index));
   sqlType = sqlTypeOf(type);
   nullable = nullabilityOf(statement.handle(), index);
-  if (type.catalogName == "STRUCT" || type.catalogName == "DISTINCT")
-    distinctType = database.schema() + "." + type.typeName;
+  if (type.catalogName == "STRUCT") {
+    distinctType = (type.typeSchema.empty() ? database.schema() : type.typeSchema) + "." + type.typeName;
+  }
 }
 
 }  // namespace hrx

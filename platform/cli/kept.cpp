@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "compiled.h"
+#include "dialect.h"
 #include "errors.h"
-#include "prepared.h"
 #include "result.h"
 
 namespace hrx {
@@ -30,14 +31,15 @@ int numberFrom(sqlite3 *database, const std::string &query, const Named &named =
   return code == SQLITE_ROW ? sqlite3_column_int(compiled, 0) : 0;
 }
 
-// A virtual table may change without a write. The functions of date and time know "now".
+// A virtual table may change without a write. A table of which no column is read comes as the statement spells it:
+// it counts only when it is spelled in full. The functions of date and time know "now".
 constexpr const char *isStoredTable =
     "SELECT 1 FROM pragma_table_list WHERE name = ?1 AND schema = ?2 AND type IN ('table', 'view')"
     " AND name NOT LIKE 'sqlite%'";
 constexpr const char *isPureFunction =
-    "SELECT 1 FROM pragma_function_list WHERE name = lower(?1) AND (flags & 0x800 OR (builtin AND type <> "
-    "'s'))"
-    " AND name NOT IN ('date', 'time', 'datetime', 'julianday', 'unixepoch', 'strftime', 'timediff')";
+    "SELECT min((flags & 0x800 OR (builtin AND type <> 's')) AND name NOT IN"
+    " ('date', 'time', 'datetime', 'julianday', 'unixepoch', 'strftime', 'timediff'))"
+    " FROM pragma_function_list WHERE name = lower(?1)";
 
 }  // namespace
 
@@ -80,7 +82,8 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
         if (std::string_view(first).starts_with("sqlite_")) effects->changesAll = true;
         break;
       case SQLITE_PRAGMA:  // the catalog reads the schema with those of tables and indexes
-        if (!std::string_view(first).starts_with("table_") && !std::string_view(first).starts_with("index_")) {
+        if (!std::string_view(first).starts_with("table_") &&
+            !std::string_view(first).starts_with("index_")) {
           effects->changesAll = true;
         }
         break;
@@ -108,12 +111,11 @@ void KeptResults::note(const Effects &effects) {
 }
 
 int KeptResults::versionOf(const std::string &schema) {
-  std::string name = schema;
-  for (size_t at = 0; (at = name.find('"', at)) != std::string::npos; at += 2) name.insert(at, 1, '"');
-  return numberFrom(ivDatabase, "PRAGMA \"" + name + "\".data_version");
+  return numberFrom(ivDatabase, "PRAGMA " + delimited(schema) + ".data_version");
 }
 
-KeptResults::State KeptResults::stateFor(const Effects &effects) {
+std::optional<KeptResults::State> KeptResults::stateFor(const Effects &effects) {
+  if (!isRepeatable(effects)) return std::nullopt;
   State state{ivClock, {}};
   for (const Named &table : effects.reads) {
     if (!state.versions.contains(table.schema)) state.versions[table.schema] = versionOf(table.schema);
@@ -154,7 +156,6 @@ bool KeptResults::isRepeatable(const Effects &effects) {
 
 void KeptResults::keep(const std::string &text, const Effects &effects, State state,
                        std::shared_ptr<const Result> result) {
-  if (!isRepeatable(effects)) return;
   ivResults.push_front({text, effects.reads, std::move(state), std::move(result)});
   if (ivResults.size() > mostResults) ivResults.pop_back();
 }

@@ -14,6 +14,7 @@
 #include <list>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -59,16 +60,17 @@ public:
   // A statement with these effects has run.
   void note(const Effects &effects);
 
-  // The state of the data that a statement is about to read.
+  // The state of the data that a statement is about to read; nothing when it may answer otherwise over the same
+  // data.
   struct State {
     uint64_t clock = 0;
     std::map<std::string, int> versions;  // schema -> count of commits by others
   };
-  State stateFor(const Effects &effects);
+  std::optional<State> stateFor(const Effects &effects);
 
   // The result of the same text over the same data, or null.
   std::shared_ptr<const Result> find(const std::string &text);
-  // Keeps what was read in that state, if the statement answers the same whenever its data is the same.
+  // Keeps what was read in that state.
   void keep(const std::string &text, const Effects &effects, State state,
             std::shared_ptr<const Result> result);
   void clear() { ivResults.clear(); }

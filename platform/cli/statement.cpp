@@ -15,7 +15,6 @@ void Statement::prepare(std::string_view text) {
 }
 
 Prepared &Statement::prepared() {
-  if (ivText.empty()) throw DatabaseError("HY010", "No statement is prepared.");
   if (!ivPrepared) ivPrepared = std::make_unique<Prepared>(ivConnection.database(), ivText);
   return *ivPrepared;
 }
@@ -30,7 +29,7 @@ SQLRETURN Statement::executeDirect(std::string_view text) {
 SQLRETURN Statement::execute() {
   close();
   if (auto kept = ivConnection.database().keptResults().find(ivText)) {
-    read(std::move(kept));
+    open(std::move(kept));
     return SQL_SUCCESS;
   }
   for (size_t i = 0; i < parameterCount(); ++i) {
@@ -66,34 +65,46 @@ void Statement::putData(std::string_view piece) {
 
 SQLRETURN Statement::run() {
   Prepared &statement = prepared();
-  for (size_t i = 0; i < parameterCount(); ++i)
+  for (size_t i = 0; i < parameterCount(); ++i) {
     ivParameters[i].bindTo(statement.handle(), static_cast<int>(i + 1));
-  if (!sqlite3_stmt_readonly(statement.handle())) ivConnection.beginWork();
-
-  SQLRETURN answer = SQL_SUCCESS;
-  if (statement.columns() > 0) {
-    KeptResults &kept = ivConnection.database().keptResults();
-    const KeptResults::State state = kept.stateFor(statement.effects());
-    auto result = std::make_shared<const Result>(statement);
-    if (parameterCount() == 0) kept.keep(ivText, statement.effects(), state, result);
-    read(std::move(result));
-  } else {
-    while (statement.step()) {
-    }
-    const bool changesRows = statement.effects().changesRows();
-    ivRowCount = changesRows ? static_cast<size_t>(sqlite3_changes64(ivConnection.database().handle())) : 0;
-    if (changesRows && ivRowCount == 0) answer = SQL_NO_DATA;
   }
-  return answer;
+  const bool beginsWork = !sqlite3_stmt_readonly(statement.handle()) && ivConnection.beginWork();
+  try {
+    if (statement.columns() > 0) return read();
+    return change();
+  } catch (...) {
+    if (beginsWork) ivConnection.rollback();  // nothing was done, but its locks would stay
+    throw;
+  }
 }
 
-void Statement::read(std::shared_ptr<const Result> result) {
+SQLRETURN Statement::read() {
+  KeptResults &kept = ivConnection.database().keptResults();
+  const Effects &effects = prepared().effects();
+  auto state = parameterCount() == 0 ? kept.stateFor(effects) : std::nullopt;
+  auto result = std::make_shared<const Result>(prepared());
+  if (state) kept.keep(ivText, effects, std::move(*state), result);
+  open(std::move(result));
+  return SQL_SUCCESS;
+}
+
+SQLRETURN Statement::change() {
+  Prepared &statement = prepared();
+  while (statement.step()) {
+  }
+  if (!statement.effects().changesRows()) return SQL_SUCCESS;
+  ivRowCount = static_cast<size_t>(sqlite3_changes64(ivConnection.database().handle()));
+  return ivRowCount == 0 ? SQL_NO_DATA : SQL_SUCCESS;
+}
+
+void Statement::open(std::shared_ptr<const Result> result) {
   ivRowCount = result->rows();
   cursor.open(std::move(result));
 }
 
 void Statement::close() {
   cursor.close();
+  ivRowCount = 0;
   ivNeedsData = false;
   ivAsked = 0;
   for (Parameter &parameter : ivParameters) parameter.forgetData();

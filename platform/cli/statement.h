@@ -39,7 +39,9 @@ public:
 private:
   size_t parameterCount();
   SQLRETURN run();
-  void read(std::shared_ptr<const Result> result);
+  SQLRETURN read();
+  SQLRETURN change();
+  void open(std::shared_ptr<const Result> result);
 
   Connection &ivConnection;
   std::string ivText;

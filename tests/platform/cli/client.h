@@ -5,6 +5,8 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -13,7 +15,7 @@
 
 // A folder that ends with the test.
 class Folder {
- public:
+public:
   Folder() {
     char name[] = "/tmp/hrxtestXXXXXX";
     ivPath = mkdtemp(name);
@@ -21,13 +23,13 @@ class Folder {
   ~Folder() { std::filesystem::remove_all(ivPath); }
   std::string operator/(const std::string &name) const { return (ivPath / name).string(); }
 
- private:
+private:
   std::filesystem::path ivPath;
 };
 
 // A connection as the extender makes it: to the caller's database, or to a file of its own.
 class Client {
- public:
+public:
   explicit Client(const char *file = nullptr) {
     EXPECT_EQ(SQLAllocEnv(&env), SQL_SUCCESS);
     EXPECT_EQ(SQLAllocConnect(env, &dbc), SQL_SUCCESS);
@@ -57,7 +59,7 @@ class Client {
 };
 
 class Statement {
- public:
+public:
   explicit Statement(const Client &client) : ivClient(client) {
     EXPECT_EQ(SQLAllocStmt(client.dbc, &handle), SQL_SUCCESS) << client.error();
   }
@@ -91,13 +93,13 @@ class Statement {
 
   SQLHANDLE handle = 0;
 
- private:
+private:
   const Client &ivClient;
 };
 
 // A test on a database that the server lends to the routine.
 class RoutineTest : public testing::Test {
- protected:
+protected:
   Folder folder;
   hrx::Database database{folder / "test.db", true};
   hrx::Database::Loan loan{database};

@@ -1,0 +1,188 @@
+// How values reach the variables of the caller.
+#include <cstring>
+
+#include "client.h"
+#include "kept.h"
+
+namespace {
+
+class FetchTest : public RoutineTest {
+protected:
+  Client client;
+  Statement select{client};
+};
+
+struct TextCase {
+  const char *type, *value, *text;
+  SQLINTEGER size;  // of the variable, without the closing NUL
+  const char *sqlState = "";
+};
+
+// Buffers are exactly as wide as the extender makes them.
+TEST_F(FetchTest, WritesEveryTypeAsTextOfItsWidth) {
+  const TextCase cases[] = {
+      {"CHAR(5)", "'Ann'", "Ann  ", 5},
+      {"VARCHAR(5)", "'Ann '", "Ann ", 5},
+      {"VARCHAR(5)", "'Jörg Maß'", "J", 2, "01004"},
+      {"SMALLINT", "-32768", "-32768", 6},
+      {"INTEGER", "-2147483648", "-2147483648", 11},
+      {"INTEGER", "123456789012", "", 11, "22003"},
+      {"BIGINT", "-9223372036854775808", "-9223372036854775808", 20},
+      {"REAL", "0.1", "0.1", 21},
+      {"FLOAT", "-2.2250738585072014e-308", "-2.2250738585072e-308", 21},
+      {"DOUBLE", "-2.2250738585072014e-308", "-2.2250738585072e-308", 22},
+      {"DOUBLE", "5", "5", 22},
+      {"DECIMAL(5,2)", "5", "5.00", 7},
+      {"DECIMAL(5,2)", "-999.99", "-999.99", 7},
+      {"DECIMAL(2,2)", "-0.25", "-.25", 4},
+      {"DECIMAL(5)", "-99999", "-99999", 7},
+      {"DATE", "'2001-02-03'", "2001-02-03", 10},
+      {"TIMESTAMP", "'2001-02-03 04:05:06.123456'", "2001-02-03 04:05:06.123456", 26},
+      {"BLOB(2)", "x'0aff'", "0AFF", 4},
+  };
+  for (const TextCase &test : cases) {
+    SCOPED_TRACE(std::string(test.type) + " " + test.value);
+    database.run("DROP TABLE IF EXISTS T");
+    database.run(std::string("CREATE TABLE T (A ") + test.type + ")");
+    database.run(std::string("INSERT INTO T VALUES (") + test.value + ")");
+    std::string text(static_cast<size_t>(test.size) + 1, '#');
+    SQLINTEGER length = 0;
+    ASSERT_EQ(select.run("SELECT A FROM T"), SQL_SUCCESS);
+    ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_CHAR, text.data(), test.size + 1, &length), SQL_SUCCESS);
+    const SQLRETURN code = SQLFetch(select.handle);
+    const std::string error = select.error();
+    EXPECT_EQ(error.substr(0, 5), test.sqlState);
+    if (code == SQL_ERROR) continue;
+    EXPECT_EQ(code, error.empty() ? SQL_SUCCESS : SQL_SUCCESS_WITH_INFO);
+    EXPECT_STREQ(text.c_str(), test.text);
+  }
+}
+
+struct NumberCase {
+  const char *value;
+  SQLSMALLINT cType;
+  double number;
+  const char *sqlState = "";
+};
+
+TEST_F(FetchTest, ReadsNumbersFromNumbersAndTexts) {
+  const NumberCase cases[] = {
+      {"7", SQL_C_DOUBLE, 7},
+      {"' +1.5e2 '", SQL_C_DOUBLE, 150},
+      {"'1e-400'", SQL_C_DOUBLE, 0},
+      {"'1e400'", SQL_C_DOUBLE, 0, "22003"},
+      {"'12 km'", SQL_C_DOUBLE, 0, "22005"},
+      {"''", SQL_C_DOUBLE, 0, "22005"},
+      {"'inf'", SQL_C_DOUBLE, 0, "22005"},
+      {"x'31'", SQL_C_DOUBLE, 0, "22005"},
+      {"DAYS('yesterday')", SQL_C_DOUBLE, 0, "22005"},
+      {"2147483647", SQL_C_LONG, 2147483647},
+      {"2147483648", SQL_C_LONG, 0, "22003"},
+      {"-3.9", SQL_C_LONG, -3},
+      {"'12'", SQL_C_SHORT, 12},
+      {"32768", SQL_C_SSHORT, 0, "22003"},
+  };
+  for (const NumberCase &test : cases) {
+    SCOPED_TRACE(test.value);
+    alignas(double) char place[sizeof(double)];
+    SQLINTEGER length = 0;
+    ASSERT_EQ(select.run(std::string("SELECT ") + test.value), SQL_SUCCESS) << select.error();
+    ASSERT_EQ(SQLBindCol(select.handle, 1, test.cType, place, 0, &length), SQL_SUCCESS);
+    const SQLRETURN code = SQLFetch(select.handle);
+    EXPECT_EQ(select.error().substr(0, 5), test.sqlState);
+    EXPECT_EQ(code, *test.sqlState ? SQL_ERROR : SQL_SUCCESS);
+    if (code != SQL_SUCCESS) continue;
+    const double number = test.cType == SQL_C_DOUBLE ? *reinterpret_cast<double *>(place)
+                          : test.cType == SQL_C_LONG ? *reinterpret_cast<int32_t *>(place)
+                                                     : *reinterpret_cast<int16_t *>(place);
+    EXPECT_EQ(number, test.number);
+  }
+}
+
+// The layout of the data cursor: indicators and values side by side, at odd addresses.
+TEST_F(FetchTest, FillsBlocksOfRowsAndMarksFaultyOnes) {
+  database.run("CREATE TABLE T (AGE VARCHAR(5), NAME VARCHAR(5))");
+  database.run("INSERT INTO T VALUES ('1', 'a'), ('two', 'b'), (NULL, 'c'), ('4', 'd'), ('5', NULL)");
+  constexpr size_t rowWidth = 4 + 8 + 4 + 3, blockRows = 3;
+  char buffer[rowWidth * blockRows];
+  SQLUSMALLINT status[blockRows];
+  SQLUINTEGER rows = 0;
+  const auto describe = [&] {
+    std::string text;
+    for (size_t i = 0; i < blockRows; ++i) {
+      const char *const row = buffer + i * rowWidth;
+      SQLINTEGER ageLength = 0, nameLength = 0;
+      double age = 0;
+      std::memcpy(&ageLength, row, 4);
+      std::memcpy(&age, row + 4, 8);
+      std::memcpy(&nameLength, row + 12, 4);
+      if (status[i] != SQL_ROW_SUCCESS) {
+        text += std::to_string(status[i]) + ";";
+      } else {
+        text += (ageLength == SQL_NULL_DATA ? "-" : std::to_string(static_cast<int>(age))) +
+                (nameLength == SQL_NULL_DATA ? "-" : row + 16) + ";";
+      }
+    }
+    return text;
+  };
+
+  ASSERT_EQ(select.run("SELECT AGE, NAME FROM T"), SQL_SUCCESS);
+  ASSERT_EQ(SQLSetStmtOption(select.handle, SQL_ROWSET_SIZE, blockRows), SQL_SUCCESS);
+  ASSERT_EQ(SQLSetStmtOption(select.handle, SQL_BIND_TYPE, rowWidth), SQL_SUCCESS);
+  const auto indicatorAt = [&](size_t offset) { return reinterpret_cast<SQLINTEGER *>(buffer + offset); };
+  ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_DOUBLE, buffer + 4, 8, indicatorAt(0)), SQL_SUCCESS);
+  ASSERT_EQ(SQLBindCol(select.handle, 2, SQL_C_CHAR, buffer + 16, 3, indicatorAt(12)), SQL_SUCCESS);
+
+  EXPECT_EQ(SQLExtendedFetch(select.handle, SQL_FETCH_NEXT, 0, &rows, status), SQL_SUCCESS_WITH_INFO);
+  EXPECT_EQ(rows, 3u);
+  EXPECT_EQ(describe(), "1a;5;-c;");
+  EXPECT_EQ(select.error().substr(0, 5), "22005");
+  EXPECT_EQ(SQLExtendedFetch(select.handle, SQL_FETCH_NEXT, 0, &rows, status), SQL_SUCCESS);
+  EXPECT_EQ(rows, 2u);
+  EXPECT_EQ(describe(), "4d;5-;3;");
+  EXPECT_EQ(SQLExtendedFetch(select.handle, SQL_FETCH_NEXT, 0, &rows, status), SQL_NO_DATA);
+}
+
+TEST_F(FetchTest, GoesOnBehindAFaultyRow) {
+  double number = 0;
+  ASSERT_EQ(select.run("VALUES ('x'), (NULL), (3)"), SQL_SUCCESS);
+  ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_DOUBLE, &number, 0, nullptr), SQL_SUCCESS);
+  EXPECT_EQ(SQLFetch(select.handle), SQL_ERROR);
+  EXPECT_EQ(SQLFetch(select.handle), SQL_ERROR);  // a NULL that nobody would notice
+  EXPECT_EQ(SQLFetch(select.handle), SQL_SUCCESS);
+  EXPECT_EQ(number, 3);
+}
+
+// Mapped files of the process that have no name any more.
+size_t unnamedFiles() {
+  std::ifstream maps("/proc/self/maps");
+  size_t count = 0;
+  for (std::string line; std::getline(maps, line);) count += line.ends_with("(deleted)");
+  return count;
+}
+
+TEST_F(FetchTest, KeepsWhatExceedsTheMemoryLimitInAnUnnamedFile) {
+  setenv("HRX_RESULT_MEMORY", "1", 1);
+  const size_t before = unnamedFiles();
+  ASSERT_EQ(select.run("WITH RECURSIVE N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 20000)"
+                       " SELECT I, printf('%0200d', I) FROM N"),
+            SQL_SUCCESS)
+      << select.error();
+  unsetenv("HRX_RESULT_MEMORY");
+  EXPECT_GT(unnamedFiles(), before);
+  SQLINTEGER number = 0, length = 0, rows = 0;
+  char text[201];
+  SQLBindCol(select.handle, 1, SQL_C_LONG, &number, 0, &length);
+  SQLBindCol(select.handle, 2, SQL_C_CHAR, text, sizeof text, &length);
+  while (SQLFetch(select.handle) == SQL_SUCCESS) {
+    ++rows;
+    ASSERT_EQ(number, rows);
+    ASSERT_EQ(std::stoi(text), rows);
+  }
+  EXPECT_EQ(rows, 20000);
+  ASSERT_EQ(SQLCloseCursor(select.handle), SQL_SUCCESS);
+  database.keptResults().clear();
+  EXPECT_EQ(unnamedFiles(), before);
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+// A repeated SELECT is answered from memory, and never with old data.
+#include "kept.h"
+
+#include "answers.h"
+#include "client.h"
+
+namespace {
+
+class KeptResultsTest : public RoutineTest {
+protected:
+  KeptResultsTest() {
+    hrx::Database(folder / "other.db", true).run("CREATE TABLE FAR (A INTEGER)");
+    for (const std::string &statement :
+         {std::string("CREATE TABLE T (A INTEGER, PARENT INTEGER REFERENCES P (ID) ON DELETE CASCADE)"),
+          std::string("CREATE TABLE P (ID INTEGER PRIMARY KEY)"), std::string("CREATE TABLE LOG (A INTEGER)"),
+          std::string("CREATE TRIGGER ONLOG AFTER INSERT ON LOG BEGIN UPDATE T SET A = 0; END"),
+          std::string("CREATE VIEW V AS SELECT A FROM T"), std::string("PRAGMA foreign_keys = ON"),
+          "ATTACH '" + folder / "other.db" + "' AS S", std::string("INSERT INTO P VALUES (1)"),
+          std::string("INSERT INTO T VALUES (1, 1), (2, NULL)"),
+          std::string("INSERT INTO S.FAR VALUES (1)")}) {
+      database.run(statement);
+    }
+  }
+
+  bool isKept(const std::string &select) { return database.keptResults().find(select) != nullptr; }
+
+  Client client;
+};
+
+TEST_F(KeptResultsTest, ServesARepeatedSelectWhileOnlyOtherTablesChange) {
+  Statement select(client);
+  const std::string text = "SELECT A, DAYS('2000-01-01') FROM T WHERE abs(A) > 0 ORDER BY A";
+  select.rows(text);
+  database.run("CREATE TABLE PROGRESS (A INTEGER)");
+  const auto rows = select.rows(text);
+  ASSERT_EQ(Statement(client).run("INSERT INTO PROGRESS VALUES (1)"), SQL_SUCCESS);
+  ASSERT_EQ(client.commit(), SQL_SUCCESS);
+  EXPECT_TRUE(isKept(text));
+  EXPECT_EQ(select.rows(text), rows);
+}
+
+TEST_F(KeptResultsTest, KeepsNothingWhoseChangesItMightMiss) {
+  database.defineFunction("abs", 1, [](std::span<const hrx::Value>) { return hrx::Value{}; });
+  Statement select(client);
+  for (const std::string text :
+       {"SELECT random() FROM T", "SELECT date('now') FROM T", "SELECT CURRENT_TIMESTAMP FROM T",
+        "SELECT abs(A) FROM T", "SELECT NAME FROM SYSVYK.SYSCOLUMNS", "SELECT name FROM sqlite_schema",
+        "SELECT changes()", "SELECT COUNT(*) FROM t"}) {
+    select.rows(text);
+    EXPECT_FALSE(isKept(text)) << text;
+  }
+}
+
+TEST_F(KeptResultsTest, ReadsAgainWhatAnyStatementHasChanged) {
+  struct Case {
+    std::string select;
+    std::vector<std::string> changes;
+  };
+  const Case cases[] = {
+      {"SELECT A FROM T", {"UPDATE T SET A = A + 1"}},
+      {"SELECT A FROM V", {"INSERT INTO T VALUES (9, NULL)"}},
+      {"SELECT A FROM T", {"INSERT INTO LOG VALUES (1)"}},
+      {"SELECT A FROM T", {"DELETE FROM P"}},
+      {"SELECT COUNT(*) FROM \"" + database.schema() + "\".\"T\"", {"INSERT INTO T VALUES (9, NULL)"}},
+      {"SELECT A FROM S.FAR", {"INSERT INTO S.FAR VALUES (9)"}},
+      {"SELECT A FROM T", {"DELETE FROM T"}},
+      {"SELECT A FROM T",
+       {"DROP VIEW V", "DROP TABLE T", "CREATE TABLE T (A INTEGER)", "INSERT INTO T VALUES (5)"}},
+      {"SELECT * FROM T", {"ALTER TABLE T ADD COLUMN B INTEGER DEFAULT 7"}},
+      {"SELECT A FROM S.FAR", {"DETACH S", "ATTACH ':memory:' AS S", "CREATE TABLE S.FAR (A INTEGER)"}},
+  };
+  Statement select(client);
+  for (const Case &test : cases) {
+    select.rows(test.select);
+    EXPECT_TRUE(isKept(test.select)) << test.select;
+    for (const std::string &change : test.changes) database.run(change);
+    std::string answer;
+    for (const std::string &row : select.rows(test.select)) answer += (answer.empty() ? "" : "\n") + row;
+    EXPECT_EQ(answer, answerOf(database, test.select)) << test.changes.front();
+  }
+}
+
+TEST_F(KeptResultsTest, ReadsAgainWhatWasRolledBack) {
+  Statement select(client), change(client);
+  const std::string text = "SELECT A FROM T";
+  const auto rows = select.rows(text);
+  for (const std::string undo : {"ROLLBACK TO MODEL", "ROLLBACK"}) {
+    database.run("SAVEPOINT MODEL");
+    ASSERT_EQ(change.run("UPDATE T SET A = 5"), SQL_SUCCESS);
+    EXPECT_NE(select.rows(text), rows);
+    database.run(undo);
+    EXPECT_EQ(select.rows(text), rows) << undo;
+  }
+}
+
+TEST_F(KeptResultsTest, ReadsAgainWhatOthersHaveCommitted) {
+  Statement select(client);
+  for (const auto &[file, table] : {std::pair("test.db", "T"), std::pair("other.db", "FAR")}) {
+    const std::string text = std::string("SELECT A FROM ") + (table[0] == 'F' ? "S." : "") + table;
+    select.rows(text);
+    ASSERT_TRUE(isKept(text));
+    hrx::Database(folder / file).run(std::string("UPDATE ") + table + " SET A = 77");
+    EXPECT_EQ(select.rows(text).front(), "77");
+  }
+}
+
+}  // namespace
