@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "QRVUDiagnostics.h"
+#include "scratch.h"
 
 using testing::AllOf;
 using testing::HasSubstr;
@@ -15,11 +16,10 @@ using testing::HasSubstr;
 namespace {
 
 TEST(Diagnostics, recordAFailedAssertionAndAbort) {
-  std::string directory = "/tmp/diagnosticstestXXXXXX";
-  setenv("TMPDIR", mkdtemp(directory.data()), 1);
+  const Scratch scratch;
   EXPECT_EXIT(qrvCatchAssertException("a > b", "tree.cpp", 12), testing::KilledBySignal(SIGABRT),
               "^QRV Assertion failed: a > b, file tree.cpp, line 12\n$");
-  const std::filesystem::path record = std::filesystem::directory_iterator(directory)->path();
+  const std::filesystem::path record = std::filesystem::directory_iterator(scratch.path())->path();
   EXPECT_TRUE(record.filename().string().starts_with("qrvAssertion")) << record;
   std::string line;
   std::getline(std::ifstream(record) >> std::ws, line);
@@ -32,8 +32,6 @@ TEST(Diagnostics, recordAFailedAssertionAndAbort) {
   EXPECT_EXIT(qrvCatchAssertException("a > b", "tree.cpp", 12), testing::KilledBySignal(SIGABRT),
               "^heard 12$");
   EXPECT_NE(nullptr, qrvSetAssertHandler(nullptr));
-  unsetenv("TMPDIR");
-  std::filesystem::remove_all(directory);
 }
 
 TEST(Diagnostics, reportOnTheEnvironment) {

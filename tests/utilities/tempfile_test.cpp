@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "QRVUTempFile.h"
+#include "scratch.h"
 
 using testing::ExitedWithCode;
 using testing::KilledBySignal;
@@ -17,18 +18,13 @@ namespace {
 
 class TempFile : public testing::Test {
 protected:
-  void SetUp() override {
-    std::string pattern = "/tmp/tempfiletestXXXXXX";
-    directory = mkdtemp(pattern.data());
-  }
-  void TearDown() override { std::filesystem::remove_all(directory); }
-
   long files() const {
     return std::distance(std::filesystem::directory_iterator(directory),
                          std::filesystem::directory_iterator());
   }
 
-  std::string directory;
+  Scratch scratch;
+  const std::string directory = scratch.path();
 };
 
 TEST_F(TempFile, isPrivateAndLivesAsLongAsItsOwner) {
@@ -65,12 +61,10 @@ TEST_F(TempFile, tellsWhyItCannotBeMade) {
 }
 
 TEST_F(TempFile, usesTheConfiguredTemporaryDirectory) {
-  setenv("TMPDIR", directory.c_str(), 1);
   EXPECT_EQ(directory + "/", QRVUFile::getTempDirectory());
   EXPECT_TRUE(QRVUFile::newTempFileName("").starts_with(directory + "/"));
   setenv("TMPDIR", "/missing", 1);
   EXPECT_EQ("/tmp/", QRVUFile::getTempDirectory());
-  unsetenv("TMPDIR");
 }
 
 // Registers one file that is left to normal exits and one that also goes with a signal.

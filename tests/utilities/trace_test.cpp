@@ -9,30 +9,21 @@
 #include <thread>
 
 #include "QRVTrace.h"
+#include "scratch.h"
 
-using testing::AllOf;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::StartsWith;
 
 namespace {
 
 class Trace : public testing::Test {
 protected:
-  void SetUp() override {
-    std::string pattern = "/tmp/tracetestXXXXXX";
-    directory = mkdtemp(pattern.data());
-    setenv("TMPDIR", directory.c_str(), 1);
+  Trace() {
     for (const char *variable : {"T_FILE", "T_LEVEL", "T_COMP"}) unsetenv(variable);
   }
-  void TearDown() override {
-    QRVTrace::exit();
-    unsetenv("TMPDIR");
-    std::filesystem::remove_all(directory);
-  }
+  ~Trace() override { QRVTrace::exit(); }
 
-  std::string path(const std::string &name = "test.log") const { return directory + "/" + name; }
+  std::string path(const std::string &name = "test.log") const { return scratch.path(name); }
 
   short init(QRVTRCLVL level = QRVTRC_BASIC, QRV_Component component = QRV_ALL_COMPONENTS) {
     const short status =
@@ -50,7 +41,7 @@ protected:
   // An existing file gets no block of settings.
   void createFile(const std::string &name = "test.log") const { std::ofstream(path(name)).flush(); }
 
-  std::string directory;
+  Scratch scratch;
 };
 
 TEST_F(Trace, writesWhatTheLevelAndTheComponentsLetThrough) {
@@ -200,6 +191,15 @@ TEST_F(Trace, convertsTextsAndCutsLongOnesBetweenCharacters) {
   EXPECT_EQ("(UTIL    ) grüß", lines().back());
   QRVTRACE(QRV_UTILITIES, QRVTRC_BASIC, "x" + std::string(1100, '\xFC'));
   EXPECT_EQ(11u + 1023u, lines().back().size());
+}
+
+// As when an allocation fails inside the trace and is reported.
+TEST_F(Trace, neverWaitsForItsOwnThread) {
+  createFile();
+  init();
+  const auto trace = QRVTrace::getInstance();
+  QRVTRACE(QRV_UTILITIES, QRVTRC_BASIC, "dropped");
+  EXPECT_THAT(lines(), IsEmpty());
 }
 
 TEST_F(Trace, keepsLinesWholeWhileThreadsTraceAndReplaceIt) {
