@@ -1,5 +1,4 @@
 #include <cerrno>
-#include <thread>
 
 #include "QRVMessageCatalog.h"
 #include "QRVMutex.h"
@@ -101,25 +100,6 @@ TEST_F(MessageTest, RunningOutOfMemoryIsReportedOnce) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "S 1003: Memory allocation error occurred.\n");
   EXPECT_EQ(QRVMsg::getInstance()->currentError().severity, QRV_SEVERE);
   EXPECT_THAT(contentOf(errorLog), MatchesRegex("S 1003: Memory.*\n.*TID.*\nS 1003: Memory.*\n"));
-}
-
-TEST_F(MessageTest, ThreadsRaiseAndTraceAtTheSameTime) {
-  const auto call = [&] {
-    start();
-    for (int i = 0; i < 50; ++i) {
-      QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 2004, {i});
-      QRVMsg::trace(QRV_KERNEL, 1, 2099, {"step"});
-      EXPECT_EQ(QRVMsg::getInstance()->currentError().text,
-                "E 2004: The number of data files is not valid: " + QRVString::fromInt(i));
-    }
-    QRVMsg::exit();
-    EXPECT_FALSE(QRVMsg::instanceExists());
-  };
-  std::thread first(call), second(call);
-  first.join();
-  second.join();
-  const std::string log = contentOf(errorLog);
-  EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2 * 50 * 2);
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
+#include <thread>
+
 #include "QRVDMError.h"
 #include "QRVTrace.h"
 #include "messaging.h"
 
-using testing::AllOf;
 using testing::HasSubstr;
-using testing::StartsWith;
 
 namespace {
 
@@ -78,6 +78,24 @@ TEST_F(QRVDMErrorTest, TheEnvironmentChoosesTheErrorLog) {
       std::filesystem::remove(path);
     }
   }
+}
+
+TEST_F(QRVDMErrorTest, CallsOfSeveralThreadsDontMix) {
+  const auto calls = [&] {
+    for (int i = 0; i < 50; ++i) {
+      QRVDMError error = errorObject();  // replaces the trace that the other thread writes to
+      error.exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {i});
+      QRVMsg::trace(QRV_KERNEL, 1, 2099, {"step"});
+      EXPECT_EQ(error.getErrorMsg(),
+                "E 2004: The number of data files is not valid: " + QRVString::fromInt(i));
+    }
+    EXPECT_FALSE(QRVMsg::instanceExists());
+  };
+  std::thread first(calls), second(calls);
+  first.join();
+  second.join();
+  const std::string log = contentOf(folder / "qrvJwError.log");
+  EXPECT_EQ(std::count(log.begin(), log.end(), '\n'), 2 * 50 * 2);
 }
 
 TEST_F(QRVDMErrorTest, APMMLConversionAnswersWithTheNumberItself) {
