@@ -27,6 +27,7 @@ public:
   // upper case. Returns false when the server cannot tell the name.
   bool setSchema();
 
+  QRVConnection &connection() const { return ivConnection; }
   const QRVString &schema() const { return ivSchema; }
   const QRVString &table() const { return ivTable; }
 

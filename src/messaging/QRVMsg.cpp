@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <iostream>
 #include <system_error>
+#include <utility>
 
 #include "QRVConnection.h"
 #include "QRVErrorLog.h"
@@ -31,8 +32,7 @@ bool replaces(short severity, short current) {
 
 }  // namespace
 
-// ---- The object of the thread
-// ----------------------------------------------------------------------------------
+// ---- The object of the thread ---------------------------------------------------------------------------
 
 QRVMsg *QRVMsg::getInstance() {
   return threadsObject.get();
@@ -82,12 +82,12 @@ QRVMsg::~QRVMsg() = default;
 
 void QRVMsg::takeOver(QRVMsg &predecessor) {
   ivConnection = predecessor.ivConnection;
-  ivProgress = std::move(predecessor.ivProgress);
   if (predecessor.ivCallId.getCallId()) ivCallId = predecessor.ivCallId;
   if (ivErrorTableName.isEmpty()) ivErrorTableName = predecessor.ivErrorTableName;
   // The rows that this call has written into its error table stay.
   const bool sameRows = ivErrorTableName == predecessor.ivErrorTableName && ivCallId == predecessor.ivCallId;
-  if (sameRows) ivErrorTable = std::move(predecessor.ivErrorTable);
+  if (sameRows) std::swap(ivErrorTable, predecessor.ivErrorTable);
+  std::swap(ivProgress, predecessor.ivProgress);
 }
 
 short QRVMsg::start(const QRVCallSetup &setup) {
@@ -119,8 +119,7 @@ short QRVMsg::start(const QRVCallSetup &setup) {
   return status;
 }
 
-// ---- Messages
-// --------------------------------------------------------------------------------------------------
+// ---- Messages -------------------------------------------------------------------------------------------
 
 short QRVMsg::exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts) {
   if (threadsObject) threadsObject->iexception(severity, component, number, inserts);
@@ -128,10 +127,8 @@ short QRVMsg::exception(short severity, QRV_Component component, int32_t number,
 }
 
 short QRVMsg::iexception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts) {
-  if (errno != 0) {
-    QRVTRACE(component, QRVTRC_BASIC, "OS Error " << errno << " " << std::generic_category().message(errno));
-    errno = 0;
-  }
+  if (const int error = std::exchange(errno, 0))
+    QRVTRACE(component, QRVTRC_BASIC, "OS Error " << error << " " << std::generic_category().message(error));
 
   const QRVMessage message = {severity, number, igetFullMessage(number, severity, inserts)};
   ivErrorLog->writeMessage(ivCatalog->asUTF8(message.text), ivCatalog->locale());
@@ -187,8 +184,7 @@ void QRVMsg::trace(QRV_Component component, int level, int32_t number,
   QRVTrace::write(text.c_str(), component, required);
 }
 
-// ---- Memory exhaustion
-// -----------------------------------------------------------------------------------------
+// ---- Memory exhaustion ----------------------------------------------------------------------------------
 
 void QRVMsg::newHandlerExtended() {
   // Memory that runs out again while this is reported ends in the exception right away.

@@ -1,9 +1,9 @@
 // QRVMsg is how every layer tells what happens. While a thread of the server runs a call, the thread has one
 // messaging object, which the error objects of the call (QRVDMError) make and end. Through it
 // - a failure is raised as a message: severity, component, number and inserts. It reaches the error log, the
-// trace,
-//   the task's error table and, as the thread's current error, the caller of the routine;
+//   trace, the task's error table and, as the thread's current error, the caller of the routine;
 // - a mining engine reports its progress into the task's progress table, and learns of a cancel request.
+//
 // A thread without the object reports nothing.
 //
 //   if (rows < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {rows});
@@ -50,8 +50,7 @@ struct QRVCallSetup {
 
 class QRV_EXPORT QRVMsg {
 public:
-  // ---- The object of the calling thread
-  // ----------------------------------------------------------------------
+  // ---- The object of the calling thread -----------------------------------------------------------------
   static bool instanceExists() { return getInstance(); }
   static QRVMsg *getInstance();  // null when the thread has none
 
@@ -63,10 +62,9 @@ public:
   static void exit();
   ~QRVMsg();
 
-  // ---- Messages
-  // ---------------------------------------------------------------------------------------------- Raises a
-  // message through the thread's object, if there is one. The result is the severity, which the caller
-  // returns as its status.
+  // ---- Messages -----------------------------------------------------------------------------------------
+  // Raises a message through the thread's object, if there is one. The result is the severity, which the
+  // caller returns as its status.
   static short exception(short severity, QRV_Component component, int32_t number,
                          const QRVInserts &inserts = {});
   short iexception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
@@ -87,13 +85,13 @@ public:
   static void trace(QRV_Component component, int level, int32_t number,
                     std::initializer_list<QRVInsert> inserts = {});
 
-  // ---- Progress
-  // ---------------------------------------------------------------------------------------------- Starts the
-  // reports into a progress table. A task owns its rows: those of an earlier run are removed, a start row is
-  // written now and an end row when messaging ends. Whoever wants to cancel a task only looks at them.
+  // ---- Progress -----------------------------------------------------------------------------------------
+  // Starts the reports into a progress table. A task owns its rows: those of an earlier run are removed, a
+  // start row is written now and an end row when messaging ends. Whoever wants to cancel a task only looks at
+  // them.
   short iinitStatus(const QRVString &table, bool ownsRows);
   // Starts the reports into a file, which is emptied. Returns 1 without a name.
-  short iinitStatus(const QRVString &file);
+  short iinitStatusFile(const QRVString &name);
 
   // Each of these writes the whole status once. What it does not name stays as it was.
   QRVCancelState iwriteStatus(const QRVStatus &status);
@@ -112,9 +110,8 @@ public:
   // Writes a cancel row, so that the task with this object's call id stops.
   short iwriteCancelRequest();
 
-  // ---- Memory exhaustion
-  // ------------------------------------------------------------------------------------- Reports it once an
-  // object, and always throws QRVMemoryException.
+  // ---- Memory exhaustion --------------------------------------------------------------------------------
+  // Reports it once an object, and always throws QRVMemoryException.
   [[noreturn]] static void newHandlerExtended();
 
 private:

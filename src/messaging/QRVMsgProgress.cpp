@@ -22,8 +22,7 @@ short fileException(QRVMsg &messaging, int32_t number, std::optional<QRVString> 
 
 }  // namespace
 
-// ---- Set-up
-// ----------------------------------------------------------------------------------------------------
+// ---- Set-up ---------------------------------------------------------------------------------------------
 
 short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress Table (iinitStatus)");
@@ -43,16 +42,15 @@ short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
   return ownsRows ? writeProgressTable(QRV_STATUS_START) : 0;
 }
 
-short QRVMsg::iinitStatus(const QRVString &fileName) {
+short QRVMsg::iinitStatusFile(const QRVString &name) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress File (iinitStatus)");
-  if (fileName.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
+  if (name.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
   errno = 0;
-  ivProgress->file = std::make_unique<std::ofstream>(fileName.c_str());
-  return *ivProgress->file ? 0 : fileException(*this, 2186, fileName);
+  ivProgress->file = std::make_unique<std::ofstream>(name.c_str());
+  return *ivProgress->file ? 0 : fileException(*this, 2186, name);
 }
 
-// ---- The current status
-// ----------------------------------------------------------------------------------------
+// ---- The current status ---------------------------------------------------------------------------------
 
 QRVCancelState QRVMsg::iwriteStatus(const QRVStatus &status) {
   ivProgress->status = status;
@@ -113,8 +111,7 @@ QRVCancelState QRVMsg::writeCurrentStatus() {
   return std::exchange(ivProgress->cancelFound, false) ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
 }
 
-// ---- Rows of the progress table
-// --------------------------------------------------------------------------------
+// ---- Rows of the progress table -------------------------------------------------------------------------
 
 short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[Start] Writing record to progress table (type = " << type << ")");

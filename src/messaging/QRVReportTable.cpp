@@ -143,9 +143,9 @@ QRVReportTable::Failure QRVReportTable::check(const QRVString &name) {
 QRVReportTable::Failure QRVReportTable::deleteOldRecords(const QRVCallId &callId) {
   const std::string text = "DELETE FROM " + sqlName() + "  WHERE " + sqlCondition(callId);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "DELETE statement being issued: " << text);
-  QRVStatement remove(ivConnection, "DELETE");
+  QRVStatement remove(connection(), "DELETE");
   if (!remove.execute(text)) return {ivDefinition.messages.recordsNotRemoved, {ivTable.table(), ""}};
-  ivConnection.commit(true);
+  connection().commit(true);
   return {};
 }
 
@@ -161,10 +161,10 @@ bool QRVReportTable::insert(const std::vector<QRVSqlValue> &row) {
     parameters.push_back({column.type, column.length, std::move(value)});
   }
 
-  QRVStatement insert(ivConnection, "INSERT");
+  QRVStatement insert(connection(), "INSERT");
   if (!insert.prepare(ivInsertStatement) || !insert.bind(std::move(parameters)) || !insert.execute())
     return false;
-  ivConnection.commit(true);
+  connection().commit(true);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[End  ] Writing record to " << ivDefinition.name);
   return true;
 }

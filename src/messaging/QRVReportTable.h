@@ -40,7 +40,7 @@ public:
   static const Definition errorTable, progressTable;
 
   QRVReportTable(const Definition &definition, QRVConnection &connection)
-      : ivDefinition(definition), ivConnection(connection), ivTable(connection) {}
+      : ivDefinition(definition), ivTable(connection) {}
 
   // Looks the table up in the catalog and checks its columns. Only a table that passed can be used.
   Failure check(const QRVString &name);
@@ -51,7 +51,7 @@ public:
   // of its column.
   bool insert(const std::vector<QRVSqlValue> &row);
 
-  QRVConnection &connection() const { return ivConnection; }
+  QRVConnection &connection() const { return ivTable.connection(); }
   std::string sqlName() const;                               // "S"."T"
   static std::string sqlCondition(const QRVCallId &callId);  // CALLID = x'00..', or CALLID IS NULL
   static TIMESTAMP_STRUCT now();                             // in whole seconds
@@ -60,7 +60,6 @@ public:
 
 private:
   const Definition &ivDefinition;
-  QRVConnection &ivConnection;
   QRVCatalogTable ivTable;
   std::vector<QRVColumnDefinition> ivColumns;  // those that are written
   std::string ivInsertStatement;

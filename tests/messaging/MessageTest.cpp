@@ -40,7 +40,8 @@ TEST_F(MessageTest, TextsComeFromTheCatalogWithTheirInserts) {
 
 TEST_F(MessageTest, TextsAreInTheCodePageOfTheCall) {
   const QRVConverter latin1 = QRVString::createConverter("ISO-8859-1");
-  start({.converter = latin1.get()});
+  const QRVLocale german(icu::Locale::getGermany());  // there is no German catalog: the usual one serves
+  start({.converter = latin1.get(), .locale = &german});
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"M\xFCller"});
   EXPECT_THAT(QRVMsg::getInstance()->currentError().text.c_str(), HasSubstr("closed: M\xFCller"));
   EXPECT_THAT(contentOf(errorLog), HasSubstr("closed: M\u00FCller"));

@@ -14,13 +14,13 @@ using testing::StartsWith;
 namespace {
 
 const char errorColumns[] =
-    "CALLID CHAR(19), RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, PROCNAME VARCHAR(100), "
+    "CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, PROCNAME VARCHAR(100), "
     "COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000)";
 const char errorInserts[] =
     ", PARG1 VARCHAR(100), PARG2 VARCHAR(100), PARG3 VARCHAR(100), PARG4 VARCHAR(100), PARG5 VARCHAR(100), "
     "PARG6 VARCHAR(100)";
 const char progressColumns[] =
-    "CALLID CHAR(19), PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, KERNELPHASE VARCHAR(500), "
+    "CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, KERNELPHASE VARCHAR(500), "
     "KERNELINFO CLOB(1M), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, QUALITYMEASURE "
     "VARCHAR(500), "
     "QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER";
@@ -44,8 +44,7 @@ protected:
   Connection connection;
 };
 
-// ---- Error table
-// -----------------------------------------------------------------------------------------------
+// ---- Error table ----------------------------------------------------------------------------------------
 
 TEST_F(ReportTableTest, EachMessageIsARowOfTheErrorTable) {
   create("ERRORS", std::string(errorColumns) + errorInserts);
@@ -118,6 +117,14 @@ TEST_F(ReportTableTest, AnUnsuitableTableIsRaisedAndNotUsed) {
   }
 }
 
+TEST_F(ReportTableTest, NamesAreTakenAsTheyStand) {
+  create("\"Bob's \"\"own\"\".T\"", errorColumns);
+  connection.setRelease("01.02.0000");  // the catalog of an old server knows less of a column
+  start({.errorTable = database.schema() + ".Bob's \"own\".T", .connection = &connection});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  EXPECT_THAT(rows("SELECT EXCID FROM \"Bob's \"\"own\"\".T\""), ElementsAre("2024"));
+}
+
 TEST_F(ReportTableTest, ARowThatCannotBeWrittenIsAnErrorOfItsOwn) {
   create("ERRORS", errorColumns);
   start({.errorTable = "ERRORS", .connection = &connection});
@@ -129,8 +136,7 @@ TEST_F(ReportTableTest, ARowThatCannotBeWrittenIsAnErrorOfItsOwn) {
   EXPECT_THAT(rows("SELECT EXCID FROM ERRORS"), ElementsAre("2024"));
 }
 
-// ---- Progress table
-// --------------------------------------------------------------------------------------------
+// ---- Progress table -------------------------------------------------------------------------------------
 
 class ProgressTest : public ReportTableTest {
 protected:
@@ -245,15 +251,15 @@ TEST_F(ProgressTest, AFileGetsFifteenLinesForEachUpdate) {
   start();
   QRVMsg &task = *QRVMsg::getInstance();
   const std::string path = folder / "progress.txt";
-  ASSERT_EQ(task.iinitStatus(path), 0);
+  ASSERT_EQ(task.iinitStatusFile(path), 0);
   task.iupdateStatusProgress(1.0 / 3);
   task.iwriteStatus(
       {.phase = 3052, .iteration = 1, .progress = 2, .message = 3071, .inserts = {"a", nullptr, "c"}});
   EXPECT_EQ(contentOf(path),
             "0\n0\n0.333333\n0\n0\n0\n\n\n\n\n\n\n\n\n\n"
             "3052\n1\n1\n0\n0\n3071\na\n\nc\n\n\n\n\n\n\n");
-  EXPECT_EQ(task.iinitStatus(""), QRV_WARNING);
-  EXPECT_EQ(task.iinitStatus(folder / "missing/progress.txt"), QRV_ERROR);
+  EXPECT_EQ(task.iinitStatusFile(""), QRV_WARNING);
+  EXPECT_EQ(task.iinitStatusFile(folder / "missing/progress.txt"), QRV_ERROR);
   EXPECT_THAT(currentError(), HasSubstr("error 2, No such file or directory"));
   task.iupdateStatusProgress(0.5);
   EXPECT_THAT(currentError(), StartsWith("E 2188"));

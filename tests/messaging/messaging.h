@@ -26,7 +26,7 @@ public:
     ivCallerConnection = !file;
     ivDbProdRelease = "02.01.0000";
   }
-  Client &client() { return ivClient; }
+  void setRelease(const char *release) { ivDbProdRelease = release; }
 
 private:
   Client ivClient;

@@ -1,0 +1,84 @@
+// What a progress report of a mining engine costs, beside the bare insert and commit of such a row: one
+// report is one row, plus a look for cancel requests, which finds nothing to change. Raising a message is
+// measured without an error table.
+#include <benchmark/benchmark.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "QRVConnection.h"
+#include "QRVMsg.h"
+#include "database.h"
+
+namespace {
+
+constexpr char table[] =
+    "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, "
+    "KERNELPHASE "
+    "VARCHAR(500), "
+    "KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, QUALITYMEASURE "
+    "VARCHAR(500), "
+    "QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)";
+
+// A new database that is lent to this thread as the connection of its caller.
+class Call : public QRVConnection {
+public:
+  Call() {
+    ivDatabase.run(table);
+    SQLAllocEnv(&ivHenv);
+    SQLAllocConnect(ivHenv, &ivHdbc);
+    SQLConnect(ivHdbc, nullptr, 0, nullptr, 0, nullptr, 0);
+    SQLSetConnectOption(ivHdbc, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
+    ivCallerConnection = true;
+    QRVMsg::init({.name = "DM_buildClusModel", .errorFile = "/dev/null", .connection = this});
+  }
+  ~Call() {
+    QRVMsg::exit();
+    SQLDisconnect(ivHdbc);
+    SQLFreeConnect(ivHdbc);
+    SQLFreeEnv(ivHenv);
+    std::filesystem::remove(ivPath);
+  }
+  hrx::Database &database() { return ivDatabase; }
+
+private:
+  const std::string ivPath = "/tmp/bench_messaging." + std::to_string(getpid());
+  hrx::Database ivDatabase{ivPath, true};
+  hrx::Database::Loan ivLoan{ivDatabase};
+};
+
+void bareRow(benchmark::State &state) {
+  Call call;
+  sqlite3 *database = call.database().handle();
+  sqlite3_stmt *insert = nullptr;
+  sqlite3_prepare_v2(
+      database,
+      "INSERT INTO PROGRESS VALUES (NULL, 'DM_buildClusModel', 3052, 'Building clusters', NULL, 1, 0.5, "
+      "0, 'Unknown Quality Measure', 0.0, '2026-01-01-00.00.00', 0, 'Unknown Progress Message', NULL)",
+      -1, &insert, nullptr);
+  for (auto _ : state) {
+    sqlite3_exec(database, "BEGIN", nullptr, nullptr, nullptr);
+    sqlite3_step(insert);
+    sqlite3_reset(insert);
+    sqlite3_exec(database, "COMMIT", nullptr, nullptr, nullptr);
+  }
+  sqlite3_finalize(insert);
+}
+BENCHMARK(bareRow)->UseRealTime();
+
+void progressReport(benchmark::State &state) {
+  Call call;
+  QRVMsg &messaging = *QRVMsg::getInstance();
+  if (messaging.iinitStatus("PROGRESS", true) != 0) state.SkipWithError("no progress table");
+  for (auto _ : state) messaging.iupdateStatusPhase(3052, 1, 0.5);
+}
+BENCHMARK(progressReport)->UseRealTime();
+
+void raisedMessage(benchmark::State &state) {
+  Call call;
+  for (auto _ : state) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2750, {"SCHEMA", "TABLE"});
+}
+BENCHMARK(raisedMessage);
+
+}  // namespace
