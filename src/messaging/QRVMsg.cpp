@@ -145,6 +145,7 @@ short QRVMsg::iexception(short severity, QRV_Component component, int32_t number
   }
 
   if (replaces(severity, ivCurrentError.severity)) ivCurrentError = message;
+  errno = 0;  // what the reports left there says nothing of the next failure
   return severity;
 }
 
