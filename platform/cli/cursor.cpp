@@ -60,7 +60,7 @@ Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
   for (size_t i = 0; i < std::min(ivTargets.size(), result().types().size()); ++i) {
     if (ivTargets[i].isBound()) fetchColumn(i, count, rowStatus, problem);
   }
-  if (problem.sqlState) ivDiagnostics.push_back({problem.sqlState, textOf(problem)});
+  if (problem.sqlState) ivDiagnostics.add(problem.sqlState, textOf(problem));
   return problem;
 }
 
@@ -146,7 +146,7 @@ SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTE
     length = static_cast<SQLINTEGER>(rest.size());
     ivPieces.start += piece.size();
     if (piece.size() < rest.size()) {
-      ivDiagnostics.push_back({"01004", "More of the value is to come."});
+      ivDiagnostics.add("01004", "More of the value is to come.");
       answer = SQL_SUCCESS_WITH_INFO;
     }
   }

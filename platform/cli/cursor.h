@@ -25,7 +25,7 @@ struct Target {
 class Cursor {
 public:
   // Warnings go to the diagnostics; errors are thrown.
-  explicit Cursor(std::deque<Diagnostic> &diagnostics) : ivDiagnostics(diagnostics) {}
+  explicit Cursor(Diagnostics &diagnostics) : ivDiagnostics(diagnostics) {}
 
   void open(std::shared_ptr<const Result> result);
   void close() { ivResult.reset(); }
@@ -56,7 +56,7 @@ private:
   const char *fetchValue(const Cell &cell, size_t column, char *value, SQLINTEGER &length);
   std::string textOf(const Problem &problem) const;
 
-  std::deque<Diagnostic> &ivDiagnostics;
+  Diagnostics &ivDiagnostics;
   std::vector<Target> ivTargets;
   size_t ivRowsetSize = 1;
   size_t ivRowWidth =

@@ -16,7 +16,7 @@ namespace hrx {
 
 namespace {
 
-constexpr int lockWait = 10'000;  // milliseconds until a locked database becomes an error
+constexpr int lockWait = 30'000;  // milliseconds until a locked database becomes an error
 constexpr size_t longestName = 30;
 
 thread_local Database *caller = nullptr;

@@ -34,10 +34,10 @@ void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
     answer(call, (*static_cast<Database::Function *>(sqlite3_user_data(call)))(arguments));
   } catch (const DatabaseError &error) {
     endWithError(call, error);
-  } catch (const std::bad_alloc &) {
-    sqlite3_result_error_nomem(call);
   } catch (const std::exception &error) {
     sqlite3_result_error(call, error.what(), -1);
+  } catch (...) {
+    sqlite3_result_error(call, "The function ended with an exception.", -1);
   }
 }
 

@@ -3,18 +3,31 @@
 
 #include <deque>
 #include <string>
+#include <string_view>
 
 namespace hrx {
 
-struct Diagnostic {
-  std::string sqlState, text;
+class Diagnostics {
+public:
+  struct Record {
+    std::string sqlState, text;
+  };
+
+  // Never throws: when even the record finds no memory, the return code alone tells the failure.
+  void add(std::string_view sqlState, std::string_view text) noexcept;
+  // Moves the oldest record out; false when there is none.
+  bool take(Record &record);
+  void clear() { ivRecords.clear(); }
+
+private:
+  std::deque<Record> ivRecords;
 };
 
 class Handle {
 public:
   virtual ~Handle() = default;
 
-  std::deque<Diagnostic> diagnostics;  // the oldest first
+  Diagnostics diagnostics;
 };
 
 class Environment : public Handle {};

@@ -1,89 +1,16 @@
-// The calls of the interface: each finds the object behind its handle, lets it work and turns what it throws
-// into a diagnostic record and a return code. No exception leaves a call.
+// The calls of the interface: each finds the object behind its handle and lets it work.
 #include "hrxcli.h"
 
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
-#include <unordered_map>
 
 #include "description.h"
+#include "handles.h"
 #include "statement.h"
 
 namespace {
 
 using namespace hrx;
-
-// Every handle of the process. Numbers are never used again, so that a freed handle stays invalid.
-class Handles {
-public:
-  SQLHANDLE add(std::unique_ptr<Handle> object) {
-    const std::lock_guard lock(ivMutex);
-    ivObjects.emplace(++ivLast, std::move(object));
-    return ivLast;
-  }
-
-  template <class Type>
-  Type *find(SQLHANDLE handle) {
-    const std::lock_guard lock(ivMutex);
-    const auto found = ivObjects.find(handle);
-    return found == ivObjects.end() ? nullptr : dynamic_cast<Type *>(found->second.get());
-  }
-
-  // Objects end outside the lock: closing a database takes its time.
-  void remove(SQLHANDLE handle) {
-    std::unique_lock lock(ivMutex);
-    const auto object = ivObjects.extract(handle);
-    lock.unlock();
-  }
-  void removeStatementsOf(const Connection &connection) {
-    std::vector<std::unique_ptr<Handle>> ended;
-    const std::lock_guard lock(ivMutex);
-    for (auto entry = ivObjects.begin(); entry != ivObjects.end();) {
-      const auto *const statement = dynamic_cast<const Statement *>(entry->second.get());
-      const bool isItsOwn = statement && &statement->connection() == &connection;
-      if (isItsOwn) ended.push_back(std::move(entry->second));
-      entry = isItsOwn ? ivObjects.erase(entry) : std::next(entry);
-    }
-  }
-
-private:
-  std::mutex ivMutex;
-  std::unordered_map<SQLHANDLE, std::unique_ptr<Handle>> ivObjects;
-  SQLHANDLE ivLast = 0;
-};
-
-// Never ends: other libraries may free their handles while the process exits.
-Handles &handles() {
-  static auto &all = *new Handles;
-  return all;
-}
-
-void addDiagnostic(Handle &object, std::string sqlState, std::string_view text) {
-  constexpr size_t longestText = 1023;  // what callers have room for
-  object.diagnostics.push_back({std::move(sqlState), std::string(fitting(text, longestText))});
-}
-
-// Runs the call on the object behind the handle.
-template <class Type, class Call>
-SQLRETURN on(SQLHANDLE handle, Call call) {
-  Type *const object = handles().find<Type>(handle);
-  if (!object) return SQL_INVALID_HANDLE;
-  try {
-    object->diagnostics.clear();
-    if constexpr (std::is_void_v<decltype(call(*object))>) {
-      call(*object);
-      return SQL_SUCCESS;
-    } else {
-      return call(*object);
-    }
-  } catch (const DatabaseError &error) {
-    addDiagnostic(*object, error.sqlState, error.what());
-  } catch (const std::exception &error) {
-    addDiagnostic(*object, "HY000", error.what());
-  }
-  return SQL_ERROR;
-}
 
 // A text argument: by its length, or up to its NUL.
 std::string_view textFrom(const void *text, SQLINTEGER length) {
@@ -94,8 +21,8 @@ std::string_view textFrom(const void *text, SQLINTEGER length) {
   return {characters, static_cast<size_t>(length)};
 }
 
-// Copies a text into the caller's buffer.
-SQLRETURN giveText(Handle &object, std::string_view text, void *buffer, SQLSMALLINT size,
+// Copies a text into the caller's buffer; a cut text leaves a record.
+SQLRETURN giveText(Diagnostics &diagnostics, std::string_view text, void *buffer, SQLSMALLINT size,
                    SQLSMALLINT *length) {
   if (length) *length = static_cast<SQLSMALLINT>(text.size());
   if (!buffer || size <= 0) return SQL_SUCCESS;
@@ -103,7 +30,7 @@ SQLRETURN giveText(Handle &object, std::string_view text, void *buffer, SQLSMALL
   std::memcpy(buffer, part.data(), part.size());
   static_cast<char *>(buffer)[part.size()] = '\0';
   if (part.size() == text.size()) return SQL_SUCCESS;
-  addDiagnostic(object, "01004", "The text was cut to fit.");
+  diagnostics.add("01004", "The text was cut to fit.");
   return SQL_SUCCESS_WITH_INFO;
 }
 
@@ -135,8 +62,7 @@ std::string setting(const char *name, const char *standard) {
 // ---- Environment and connection -----------------------------------------------------------------
 
 SQLRETURN SQLAllocEnv(SQLHANDLE *env) {
-  *env = handles().add(std::make_unique<Environment>());
-  return SQL_SUCCESS;
+  return SQLAllocHandle(SQL_HANDLE_ENV, 0, env);
 }
 
 SQLRETURN SQLFreeEnv(SQLHANDLE env) {
@@ -162,7 +88,7 @@ SQLRETURN SQLConnect(SQLHANDLE dbc, const char *database, SQLSMALLINT databaseLe
 SQLRETURN SQLDisconnect(SQLHANDLE dbc) {
   return on<Connection>(dbc, [&](Connection &connection) {
     connection.close();
-    handles().removeStatementsOf(connection);
+    Handles::all().removeStatementsOf(connection);
   });
 }
 
@@ -192,7 +118,7 @@ SQLRETURN SQLGetInfo(SQLHANDLE dbc, SQLUSMALLINT what, void *buffer, SQLSMALLINT
       default:
         throw DatabaseError("HY096", "The information is unknown.");
     }
-    return giveText(connection, text, buffer, bufferLength, length);
+    return giveText(connection.diagnostics, text, buffer, bufferLength, length);
   });
 }
 
@@ -206,14 +132,13 @@ SQLRETURN SQLTransact(SQLHANDLE, SQLHANDLE dbc, SQLUSMALLINT completion) {
 
 SQLRETURN SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState, SQLINTEGER *nativeError,
                    char *message, SQLSMALLINT messageLength, SQLSMALLINT *length) {
-  Handle *const object = handles().find<Handle>(stmt ? stmt : dbc ? dbc : env);
+  Handle *const object = Handles::all().find<Handle>(stmt ? stmt : dbc ? dbc : env);
   if (!object) return SQL_INVALID_HANDLE;
-  if (object->diagnostics.empty()) return SQL_NO_DATA;
-  const Diagnostic record = std::move(object->diagnostics.front());
-  object->diagnostics.pop_front();
+  Diagnostics::Record record;
+  if (!object->diagnostics.take(record)) return SQL_NO_DATA;
   if (sqlState) std::strcpy(sqlState, record.sqlState.c_str());
   if (nativeError) *nativeError = 0;
-  Handle unread;  // a cut message leaves no record of its own
+  Diagnostics unread;
   return giveText(unread, record.text, message, messageLength, length);
 }
 
@@ -227,14 +152,19 @@ SQLRETURN SQLAllocHandle(SQLSMALLINT type, SQLHANDLE input, SQLHANDLE *output) {
   *output = 0;
   switch (type) {
     case SQL_HANDLE_ENV:
-      return SQLAllocEnv(output);
+      try {
+        *output = Handles::all().add(std::make_unique<Environment>());
+        return SQL_SUCCESS;
+      } catch (...) {  // no memory, and no object yet to tell it
+        return SQL_ERROR;
+      }
     case SQL_HANDLE_DBC:
-      return on<Environment>(input,
-                             [&](Environment &) { *output = handles().add(std::make_unique<Connection>()); });
+      return on<Environment>(
+          input, [&](Environment &) { *output = Handles::all().add(std::make_unique<Connection>()); });
     case SQL_HANDLE_STMT:
       return on<Connection>(input, [&](Connection &connection) {
         connection.database();  // there must be one
-        *output = handles().add(std::make_unique<Statement>(connection));
+        *output = Handles::all().add(std::make_unique<Statement>(connection));
       });
     default:
       return SQL_ERROR;
@@ -242,14 +172,14 @@ SQLRETURN SQLAllocHandle(SQLSMALLINT type, SQLHANDLE input, SQLHANDLE *output) {
 }
 
 SQLRETURN SQLFreeHandle(SQLSMALLINT type, SQLHANDLE handle) {
-  const auto remove = [&](Handle &) { handles().remove(handle); };
+  const auto remove = [&](Handle &) { Handles::all().remove(handle); };
   switch (type) {
     case SQL_HANDLE_ENV:
       return on<Environment>(handle, remove);
     case SQL_HANDLE_DBC:
       return on<Connection>(handle, [&](Connection &connection) {
         if (connection.isOpen()) throw DatabaseError("HY010", "The connection is still in use.");
-        handles().remove(handle);
+        Handles::all().remove(handle);
       });
     case SQL_HANDLE_STMT:
       return on<Statement>(handle, remove);
@@ -260,11 +190,14 @@ SQLRETURN SQLFreeHandle(SQLSMALLINT type, SQLHANDLE handle) {
 
 SQLRETURN SQLFreeStmt(SQLHANDLE stmt, SQLUSMALLINT option) {
   if (option == SQL_DROP) return SQLFreeHandle(SQL_HANDLE_STMT, stmt);
-  return SQLCloseCursor(stmt);
+  return on<Statement>(stmt, [&](Statement &statement) {
+    if (option != SQL_CLOSE) throw DatabaseError("HY092", "The option is unknown.");
+    statement.close();
+  });
 }
 
 SQLRETURN SQLCloseCursor(SQLHANDLE stmt) {
-  return on<Statement>(stmt, [](Statement &statement) { statement.close(); });
+  return SQLFreeStmt(stmt, SQL_CLOSE);
 }
 
 SQLRETURN SQLExecDirect(SQLHANDLE stmt, const char *text, SQLINTEGER length) {
@@ -375,7 +308,7 @@ SQLRETURN SQLDescribeCol(SQLHANDLE stmt, SQLUSMALLINT column, char *name, SQLSMA
     if (size) *size = static_cast<SQLUINTEGER>(description.type.length);
     if (scale) *scale = static_cast<SQLSMALLINT>(description.type.scale);
     if (nullable) *nullable = description.nullable;
-    return giveText(statement, description.name, name, nameSize, nameLength);
+    return giveText(statement.diagnostics, description.name, name, nameSize, nameLength);
   });
 }
 
@@ -384,8 +317,8 @@ SQLRETURN SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column, SQLUSMALLINT wha
   return on<Statement>(stmt, [&](Statement &statement) {
     const Description description(statement.connection().database(), statement.prepared(), column);
     if (what == SQL_COLUMN_TYPE_NAME)
-      return giveText(statement, description.type.typeName, text, textSize, textLength);
+      return giveText(statement.diagnostics, description.type.typeName, text, textSize, textLength);
     if (what != SQL_COLUMN_DISTINCT_TYPE) throw DatabaseError("HY091", "The attribute is unknown.");
-    return giveText(statement, description.distinctType, text, textSize, textLength);
+    return giveText(statement.diagnostics, description.distinctType, text, textSize, textLength);
   });
 }

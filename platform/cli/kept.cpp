@@ -95,7 +95,7 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
         effects->changesAll = true;
     }
     return SQLITE_OK;
-  } catch (const std::exception &) {  // out of memory; nothing may be thrown through SQLite
+  } catch (...) {  // out of memory; nothing may be thrown through SQLite
     return SQLITE_DENY;
   }
 }

@@ -18,13 +18,18 @@ namespace hrx {
 namespace {
 
 constexpr size_t MiB = 1 << 20;
-constexpr size_t smallestChunk = 16 << 10;
 constexpr size_t largePage = 2 * MiB;
-constexpr size_t largestChunk = 2 * largePage;
-// The operating system allows a process some ten thousand mappings.
-constexpr size_t smallestChunkInFile = 64 * MiB;
+
+// Chunks grow with the result: the next one is as large as all before it, within these limits. Small results stay in
+// memory whatever the limit says.
+constexpr size_t smallestChunk = 16 << 10, largestChunk = 2 * largePage;
+constexpr size_t smallestChunkInFile = MiB, largestChunkInFile = 64 * MiB;
 
 std::atomic<size_t> bytesInMemory = 0;
+
+size_t roundedUp(size_t size, size_t unit) {
+  return (size + unit - 1) / unit * unit;
+}
 
 size_t memoryLimit() {
   size_t limit = 256;
@@ -63,32 +68,30 @@ void Storage::Release::operator()(char *memory) const {
 }
 
 void Storage::addChunk(size_t size) {
-  size = std::max(size, std::clamp(ivTotal, smallestChunk, largestChunk));
-  if (size > largePage) size = (size + largePage - 1) / largePage * largePage;
-  if (bytesInMemory + size > ivLimit) {
-    size = std::max((size + MiB - 1) / MiB * MiB, smallestChunkInFile);  // mappings begin at whole pages
-    ivChunks.push_back(chunkInFile(size));
-  } else {
-    ivChunks.push_back(chunkInMemory(size));
-    bytesInMemory += size;
-  }
+  const bool isInFile = ivTotal + size > smallestChunkInFile && bytesInMemory + size > ivLimit;
+  ivChunks.push_back(
+      isInFile ? chunkInFile(std::max(size, std::clamp(ivTotal, smallestChunkInFile, largestChunkInFile)))
+               : chunkInMemory(std::max(size, std::clamp(ivTotal, smallestChunk, largestChunk))));
   ivNext = ivChunks.back().get();
-  ivFree = size;
-  ivTotal += size;
+  ivFree = ivChunks.back().get_deleter().size;
+  ivTotal += ivFree;
 }
 
-// Large chunks lie in large pages: to touch ten thousands of small ones for the first time takes longer than
-// to fill them.
+// Large chunks lie in large pages: to touch ten thousands of small ones for the first time takes longer than to fill
+// them.
 Storage::Chunk Storage::chunkInMemory(size_t size) {
   const bool isLarge = size >= largePage;
+  if (isLarge) size = roundedUp(size, largePage);
   void *const memory = isLarge ? std::aligned_alloc(largePage, size) : std::malloc(size);
   if (!memory) throw std::bad_alloc();
   if (isLarge) madvise(memory, size, MADV_HUGEPAGE);
+  bytesInMemory += size;
   return {static_cast<char *>(memory), Release{size, false}};
 }
 
 Storage::Chunk Storage::chunkInFile(size_t size) {
   if (ivFile < 0) ivFile = temporaryFile();
+  size = roundedUp(size, MiB);  // mappings begin at whole pages
   // Without blocks of its own the file would end the process when the disk runs full.
   const int error = posix_fallocate(ivFile, static_cast<off_t>(ivFileSize), static_cast<off_t>(size));
   if (error)
