@@ -117,6 +117,15 @@ TEST_F(ReportTableTest, AnUnsuitableTableIsRaisedAndNotUsed) {
   }
 }
 
+TEST_F(ReportTableTest, InsertColumnsAreLeftAloneUnlessAllOfThemFit) {
+  std::string oneTooShort = errorInserts;
+  oneTooShort.replace(oneTooShort.find("PARG3 VARCHAR(100)"), 18, "PARG3 VARCHAR(50)");
+  create("ERRORS", errorColumns + oneTooShort);
+  EXPECT_EQ(start({.errorTable = "ERRORS", .connection = &connection}), 0);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"file"});
+  EXPECT_THAT(rows("SELECT EXCID, PARG1 FROM ERRORS"), ElementsAre("1004|"));
+}
+
 TEST_F(ReportTableTest, NamesAreTakenAsTheyStand) {
   create("\"Bob's \"\"own\"\".T\"", errorColumns);
   connection.setRelease("01.02.0000");  // the catalog of an old server knows less of a column
