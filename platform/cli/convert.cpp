@@ -83,19 +83,21 @@ const char *storeBytes(std::string_view bytes, const Variable &variable) {
   return bytes.size() <= variable.size ? nullptr : cut;
 }
 
-bool isDecimal(const ColumnType &type) {
-  return (type.sqlType == SQL_DECIMAL || type.sqlType == SQL_NUMERIC) && type.length > 0;
-}
-
 // DECIMAL(p,s) takes at most p + 2 characters: without a digit before the point, no 0 stands there.
-void writeDecimal(double number, const ColumnType &type, std::string &text) {
-  const int scale = std::clamp(type.scale, 0, 31);
-  text.resize(std::numeric_limits<double>::max_exponent10 + 40);
-  text.resize(static_cast<size_t>(
-      std::to_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed, scale).ptr -
-      text.data()));
-  const size_t zero = text.starts_with('-');
-  if (type.length == scale && text.substr(zero, 2) == "0.") text.erase(zero, 1);
+void writeDecimal(const Cell &cell, const ColumnType &type, std::string &text) {
+  const auto scale = static_cast<size_t>(std::clamp(type.scale, 0, 31));
+  if (cell.kind == Kind::Integer) {
+    text = std::to_string(cell.word.integer);
+    if (scale != 0) text.append(1, '.').append(scale, '0');
+  } else {
+    text.resize(std::numeric_limits<double>::max_exponent10 + 40);
+    char *const end = std::to_chars(text.data(), text.data() + text.size(), cell.word.real,
+                                    std::chars_format::fixed, static_cast<int>(scale))
+                          .ptr;
+    text.resize(static_cast<size_t>(end - text.data()));
+  }
+  const size_t first = text.starts_with('-');
+  if (type.length == type.scale && text.compare(first, 2, "0.") == 0) text.erase(first, 1);
 }
 
 // The shortest text that reads back as the same number, if it fits into the width that its type has; else as
@@ -162,16 +164,16 @@ const char *store(const Cell &cell, const ColumnType &type, const Variable &vari
 }
 
 std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room) {
+  if (cell.isNumber() && type.sqlType == SQL_DECIMAL) {
+    writeDecimal(cell, type, room);
+    return room;
+  }
   switch (cell.kind) {
     case Kind::Integer:
-      if (isDecimal(type) && type.scale > 0) {
-        writeDecimal(static_cast<double>(cell.word.integer), type, room);
-      } else {
-        room = std::to_string(cell.word.integer);
-      }
+      room = std::to_string(cell.word.integer);
       return room;
     case Kind::Real:
-      isDecimal(type) ? writeDecimal(cell.word.real, type, room) : writeReal(cell.word.real, type, room);
+      writeReal(cell.word.real, type, room);
       return room;
     case Kind::Bytes:
       writeHexadecimal(cell.text(), room);

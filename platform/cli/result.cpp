@@ -1,7 +1,9 @@
 #include "result.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
+#include <functional>
 
 #include "prepared.h"
 
@@ -23,6 +25,59 @@ ptrdiff_t distanceOfValues(sqlite3_stmt *row) {
   return distance;
 }
 
+// Turns the values of SQLite into cells.
+class Cells {
+public:
+  explicit Cells(Storage &storage) : ivStorage(storage) {}
+
+  Cell keep(sqlite3_value *value) {
+    switch (sqlite3_value_type(value)) {
+      case SQLITE_INTEGER:
+        return {{.integer = sqlite3_value_int64(value)}, Kind::Integer};
+      case SQLITE_FLOAT:
+        return {{.real = sqlite3_value_double(value)}, Kind::Real};
+      case SQLITE_TEXT:
+        return {{.bytes = keepText(textOf(value))}, Kind::Text};
+      case SQLITE_BLOB:
+        return {{.bytes = keepBytes(bytesOf(value, sqlite3_value_blob(value)))}, Kind::Bytes};
+      default:
+        return {{.integer = 0}, Kind::Null};
+    }
+  }
+
+private:
+  static std::string_view bytesOf(sqlite3_value *value, const void *bytes) {
+    const auto size = static_cast<size_t>(sqlite3_value_bytes(value));
+    if (size == 0) return "";
+    if (!bytes) throw std::bad_alloc();
+    return {static_cast<const char *>(bytes), size};
+  }
+
+  // To give out a text, SQLite copies it and puts a NUL behind it; its bytes alone come as they lie.
+  static std::string_view textOf(sqlite3_value *value) {
+    const bool isReady = sqlite3_value_encoding(value) == SQLITE_UTF8;
+    return bytesOf(value, isReady ? sqlite3_value_blob(value) : sqlite3_value_text(value));
+  }
+
+  // Categories come again and again: a text that was there a moment ago is kept once.
+  const char *keepText(std::string_view text) {
+    const char *&recent = ivRecent[std::hash<std::string_view>()(text) % ivRecent.size()];
+    if (!recent || keptBytes(recent) != text) recent = keepBytes(text);
+    return recent;
+  }
+
+  const char *keepBytes(std::string_view bytes) {
+    const auto size = static_cast<uint32_t>(bytes.size());
+    char *const room = ivStorage.allocate(sizeof size + size);
+    std::memcpy(room, &size, sizeof size);
+    std::memcpy(room + sizeof size, bytes.data(), size);
+    return room;
+  }
+
+  Storage &ivStorage;
+  std::array<const char *, 1024> ivRecent{};
+};
+
 }  // namespace
 
 Result::Result(Prepared &statement) {
@@ -35,6 +90,7 @@ Result::Result(Prepared &statement) {
   const size_t rowSize = ivTypes.size() * (sizeof(Word) + sizeof(Kind));
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max<size_t>(blockSize / rowSize, 1)) - 1);
 
+  Cells cells(ivStorage);
   ptrdiff_t distance = 0;
   for (; statement.step(); ++ivRows) {
     if (ivRows == 0) distance = distanceOfValues(row);
@@ -43,9 +99,9 @@ Result::Result(Prepared &statement) {
     Part *const parts = &ivParts[ivParts.size() - ivTypes.size()];
     sqlite3_value *const first = sqlite3_column_value(row, 0);
     for (int i = 0; i < columns; ++i) {
-      const Cell cell =
-          keep(distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
-                        : sqlite3_column_value(row, i));
+      const Cell cell = cells.keep(
+          distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
+                   : sqlite3_column_value(row, i));
       parts[i].words[place] = cell.word;
       parts[i].kinds[place] = cell.kind;
     }
@@ -58,30 +114,6 @@ void Result::addBlock() {
   for (size_t i = 0; i < ivTypes.size(); ++i, words += blockRows(), kinds += blockRows()) {
     ivParts.push_back({words, kinds});
   }
-}
-
-inline Cell Result::keep(sqlite3_value *value) {
-  switch (sqlite3_value_type(value)) {
-    case SQLITE_INTEGER:
-      return {{.integer = sqlite3_value_int64(value)}, Kind::Integer};
-    case SQLITE_FLOAT:
-      return {{.real = sqlite3_value_double(value)}, Kind::Real};
-    case SQLITE_TEXT:
-      return {{.bytes = keepBytes(sqlite3_value_text(value), sqlite3_value_bytes(value))}, Kind::Text};
-    case SQLITE_BLOB:
-      return {{.bytes = keepBytes(sqlite3_value_blob(value), sqlite3_value_bytes(value))}, Kind::Bytes};
-    default:
-      return {{.integer = 0}, Kind::Null};
-  }
-}
-
-const char *Result::keepBytes(const void *bytes, int length) {
-  const auto size = static_cast<uint32_t>(length);
-  if (!bytes && size != 0) throw std::bad_alloc();
-  char *const room = ivStorage.allocate(sizeof size + size);
-  std::memcpy(room, &size, sizeof size);
-  if (size != 0) std::memcpy(room + sizeof size, bytes, size);
-  return room;
 }
 
 }  // namespace hrx

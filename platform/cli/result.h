@@ -26,6 +26,13 @@ union Word {
   const char *bytes;
 };
 
+// The bytes behind their length.
+inline std::string_view keptBytes(const char *place) {
+  uint32_t size;
+  std::memcpy(&size, place, sizeof size);
+  return {place + sizeof size, size};
+}
+
 struct Cell {
   Word word;
   Kind kind;
@@ -33,11 +40,7 @@ struct Cell {
   bool isNumber() const { return kind == Kind::Integer || kind == Kind::Real; }
   double asDouble() const { return kind == Kind::Real ? word.real : static_cast<double>(word.integer); }
   // The bytes of a text or blob.
-  std::string_view text() const {
-    uint32_t length;
-    std::memcpy(&length, word.bytes, sizeof length);
-    return {word.bytes + sizeof length, length};
-  }
+  std::string_view text() const { return keptBytes(word.bytes); }
 };
 
 class Result {
@@ -71,8 +74,6 @@ private:
 
   size_t blockRows() const { return size_t{1} << ivBlockShift; }
   void addBlock();
-  Cell keep(sqlite3_value *value);
-  const char *keepBytes(const void *bytes, int length);
 
   std::vector<ColumnType> ivTypes;
   Storage ivStorage;

@@ -35,6 +35,7 @@ TEST_F(FetchTest, WritesEveryTypeAsTextOfItsWidth) {
       {"DECIMAL(5,2)", "5", "5.00", 7},
       {"DECIMAL(5,2)", "-999.99", "-999.99", 7},
       {"DECIMAL(2,2)", "-0.25", "-.25", 4},
+      {"DECIMAL(18,2)", "1234567890123456", "1234567890123456.00", 20},
       {"DECIMAL(5)", "-99999", "-99999", 7},
       {"DATE", "'2001-02-03'", "2001-02-03", 10},
       {"TIMESTAMP", "'2001-02-03 04:05:06.123456'", "2001-02-03 04:05:06.123456", 26},
@@ -151,6 +152,17 @@ TEST_F(FetchTest, GoesOnBehindAFaultyRow) {
   EXPECT_EQ(SQLFetch(select.handle), SQL_ERROR);  // a NULL that nobody would notice
   EXPECT_EQ(SQLFetch(select.handle), SQL_SUCCESS);
   EXPECT_EQ(number, 3);
+}
+
+TEST_F(FetchTest, ReadsTextsOfFilesThatKeepThemInUtf16) {
+  const std::string file = folder / "wide.db";
+  sqlite3 *wide = nullptr;
+  ASSERT_EQ(sqlite3_open(file.c_str(), &wide), SQLITE_OK);
+  sqlite3_exec(wide,
+               "PRAGMA encoding = 'UTF-16'; CREATE TABLE T (A VARCHAR(9)); INSERT INTO T VALUES ('Jörg')",
+               nullptr, nullptr, nullptr);
+  sqlite3_close(wide);
+  EXPECT_EQ(Statement(Client(file.c_str())).rows("SELECT A FROM T"), std::vector<std::string>{"Jörg"});
 }
 
 // Mapped files of the process that have no name any more.
