@@ -5,12 +5,14 @@
 namespace hrx {
 
 void Connection::attachToCaller() {
+  if (isOpen()) throw DatabaseError("08002", "The connection is already in use.");
   if (!Database::ofCaller()) throw DatabaseError("08001", "No caller lends its connection to this thread.");
   ivDatabase = Database::ofCaller();
 }
 
 // A file knows no users: the operating system has decided whether this one may read it.
 void Connection::open(const std::string &path, std::string_view user) {
+  if (isOpen()) throw DatabaseError("08002", "The connection is already in use.");
   auto database = std::make_unique<Database>(path);
   if (!user.empty() && (user.size() != database->schema().size() ||
                         strncasecmp(user.data(), database->schema().data(), user.size()) != 0)) {

@@ -38,7 +38,7 @@ SQLRETURN Cursor::fetch() {
   SQLUSMALLINT status = SQL_ROW_SUCCESS;
   const Problem problem = fetchRows(1, &status);
   if (problem.isFault()) throw DatabaseError(problem.sqlState, textOf(problem));
-  return problem.sqlState ? SQL_SUCCESS_WITH_INFO : SQL_SUCCESS;
+  return report(problem);
 }
 
 SQLRETURN Cursor::fetchBlock(SQLUINTEGER *rows, SQLUSMALLINT *rowStatus) {
@@ -49,8 +49,13 @@ SQLRETURN Cursor::fetchBlock(SQLUINTEGER *rows, SQLUSMALLINT *rowStatus) {
   std::fill_n(rowStatus + count, ivRowsetSize - count, SQL_ROW_NOROW);
   if (rows) *rows = static_cast<SQLUINTEGER>(count);
   if (count == 0) return SQL_NO_DATA;
-  const Problem problem = fetchRows(count, rowStatus);
-  return problem.sqlState ? SQL_SUCCESS_WITH_INFO : SQL_SUCCESS;
+  return report(fetchRows(count, rowStatus));
+}
+
+SQLRETURN Cursor::report(const Problem &problem) {
+  if (!problem.sqlState) return SQL_SUCCESS;
+  ivDiagnostics.add(problem.sqlState, textOf(problem));
+  return SQL_SUCCESS_WITH_INFO;
 }
 
 Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
@@ -60,7 +65,6 @@ Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
   for (size_t i = 0; i < std::min(ivTargets.size(), result().types().size()); ++i) {
     if (ivTargets[i].isBound()) fetchColumn(i, count, rowStatus, problem);
   }
-  if (problem.sqlState) ivDiagnostics.add(problem.sqlState, textOf(problem));
   return problem;
 }
 
@@ -121,8 +125,9 @@ std::string Cursor::textOf(const Problem &problem) const {
 
 SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTEGER *indicator) {
   if (ivNext == 0 || ivFirst >= result().rows()) throw DatabaseError("24000", "No row has been fetched.");
-  if (column == 0 || column > ivResult->types().size())
+  if (column == 0 || column > ivResult->types().size()) {
     throw DatabaseError("07009", "There is no such column.");
+  }
   if (column != ivPieces.column) ivPieces = {column, 0, false};
   if (ivPieces.isEnded) return SQL_NO_DATA;
 
@@ -132,27 +137,30 @@ SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTE
   SQLRETURN answer = SQL_SUCCESS;
   if (cell.kind == Kind::Null) {
     if (!indicator) throw DatabaseError(noIndicator, "NULL needs an indicator.");
-  } else if (fixedSizeOf(variable.cType) != 0) {
-    if (const char *const sqlState = store(cell, type, variable, length, ivRoom)) {
-      throw DatabaseError(sqlState, "The value does not convert.");
-    }
-  } else {
-    const bool isText = variable.cType == SQL_C_CHAR;
-    const std::string_view whole = isText || cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
-    const std::string_view rest = whole.substr(ivPieces.start);
-    const std::string_view piece = rest.substr(0, variable.size - isText);
-    std::memcpy(variable.value, piece.data(), piece.size());
-    if (isText) variable.value[piece.size()] = '\0';
-    length = static_cast<SQLINTEGER>(rest.size());
-    ivPieces.start += piece.size();
-    if (piece.size() < rest.size()) {
-      ivDiagnostics.add("01004", "More of the value is to come.");
-      answer = SQL_SUCCESS_WITH_INFO;
-    }
+  } else if (fixedSizeOf(variable.cType) == 0) {
+    answer = nextPiece(cell, type, variable, length);
+  } else if (const char *const sqlState = store(cell, type, variable, length, ivRoom)) {
+    throw DatabaseError(sqlState, textOf({sqlState, 0, column - 1u}));
   }
   if (indicator) *indicator = length;
   ivPieces.isEnded = answer == SQL_SUCCESS;
   return answer;
+}
+
+// Pieces are joined again: none of them ends early for the sake of a whole character.
+SQLRETURN Cursor::nextPiece(const Cell &cell, const ColumnType &type, const Variable &variable,
+                            SQLINTEGER &left) {
+  const bool isText = variable.cType == SQL_C_CHAR;
+  const std::string_view whole = isText || cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
+  const std::string_view rest = whole.substr(ivPieces.start);
+  const std::string_view piece = rest.substr(0, variable.size - isText);
+  std::memcpy(variable.value, piece.data(), piece.size());
+  if (isText) variable.value[piece.size()] = '\0';
+  left = static_cast<SQLINTEGER>(rest.size());
+  ivPieces.start += piece.size();
+  if (piece.size() == rest.size()) return SQL_SUCCESS;
+  ivDiagnostics.add("01004", "More of the value is to come.");
+  return SQL_SUCCESS_WITH_INFO;
 }
 
 }  // namespace hrx

@@ -52,15 +52,17 @@ private:
 
   const Result &result() const;
   Problem fetchRows(size_t count, SQLUSMALLINT *rowStatus);
+  SQLRETURN report(const Problem &problem);
   void fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem);
   const char *fetchValue(const Cell &cell, size_t column, char *value, SQLINTEGER &length);
+  SQLRETURN nextPiece(const Cell &cell, const ColumnType &type, const Variable &variable, SQLINTEGER &left);
   std::string textOf(const Problem &problem) const;
 
   Diagnostics &ivDiagnostics;
   std::vector<Target> ivTargets;
   size_t ivRowsetSize = 1;
-  size_t ivRowWidth =
-      0;  // bytes from a variable to that of the next row; 0: each column has an array of its own
+  // Bytes from a variable to that of the next row; 0 when each column has an array of its own.
+  size_t ivRowWidth = 0;
 
   std::shared_ptr<const Result> ivResult;
   size_t ivNext = 0;   // the row that the next fetch begins with

@@ -2,11 +2,9 @@
 //
 // While SQLite compiles a statement it names every table that the statement reads or writes, also through
 // views, triggers and foreign keys. A kept result is served as long as
-//   - no statement of this connection has since written one of its tables, changed a schema or rolled back,
-//   and
+//   - no statement of this connection has since written one of its tables, changed a schema or rolled back;
 //   - no other connection has committed to one of the files it was read from.
-// A progress row written between two passes over the data therefore costs nothing, unless it comes from
-// outside.
+// A progress row that a task writes between two passes over its data therefore costs nothing.
 #pragma once
 
 #include <sqlite3.h>

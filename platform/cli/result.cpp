@@ -11,7 +11,8 @@ namespace hrx {
 
 namespace {
 
-constexpr size_t blockSize = 16 << 10;  // bytes, unless a single row is longer
+constexpr size_t blockSize = 16 << 10;  // bytes
+constexpr size_t fewestRows = 64;       // in a block, whatever their size
 
 // SQLite keeps the values of a row side by side, but to find each one by its number takes as long as to read
 // it. The distance from one to the next, or 0 when they do not lie like that.
@@ -88,7 +89,7 @@ Result::Result(Prepared &statement) {
     ivTypes.push_back(columnTypeOf(declared ? declared : ""));
   }
   const size_t rowSize = ivTypes.size() * (sizeof(Word) + sizeof(Kind));
-  ivBlockShift = static_cast<unsigned>(std::bit_width(std::max<size_t>(blockSize / rowSize, 1)) - 1);
+  ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
   Cells cells(ivStorage);
   ptrdiff_t distance = 0;

@@ -20,7 +20,6 @@ Prepared &Statement::prepared() {
 }
 
 SQLRETURN Statement::executeDirect(std::string_view text) {
-  close();
   ivPrepared.reset();
   ivText = text;
   return execute();
@@ -73,7 +72,9 @@ SQLRETURN Statement::run() {
     if (statement.columns() > 0) return read();
     return change();
   } catch (...) {
-    if (beginsWork) ivConnection.rollback();  // nothing was done, but its locks would stay
+    // Nothing was done, but its locks would stay.
+    statement.reset();
+    if (beginsWork) ivConnection.rollback();
     throw;
   }
 }

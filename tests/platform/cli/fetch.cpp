@@ -197,4 +197,18 @@ TEST_F(FetchTest, KeepsWhatExceedsTheMemoryLimitInAnUnnamedFile) {
   EXPECT_EQ(unnamedFiles(), before);
 }
 
+TEST_F(FetchTest, LeavesNoLockWhenAResultFindsNoRoom) {
+  database.run("CREATE TABLE T (A VARCHAR(9))");
+  database.run("INSERT INTO T VALUES ('a')");
+  setenv("HRX_RESULT_MEMORY", "0", 1);
+  setenv("TMPDIR", "/nowhere", 1);
+  EXPECT_EQ(select.run("SELECT A, zeroblob(2000000) FROM T"), SQL_ERROR);
+  unsetenv("TMPDIR");
+  unsetenv("HRX_RESULT_MEMORY");
+  EXPECT_EQ(select.error().substr(0, 5), "58030");
+  hrx::Database other(folder / "test.db");
+  sqlite3_busy_timeout(other.handle(), 20);
+  other.run("DELETE FROM T");
+}
+
 }  // namespace
