@@ -1,0 +1,134 @@
+#include "QRVXMLReader.h"
+
+#include <new>
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/sax/SAXParseException.hpp>
+#include <xercesc/sax2/DefaultHandler.hpp>
+#include <xercesc/util/PanicHandler.hpp>
+#include <xercesc/util/PlatformUtils.hpp>
+#include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/util/XMLException.hpp>
+#include <xercesc/util/XMLUni.hpp>
+
+using namespace xercesc;
+
+namespace {
+
+// How many entities one document may use, counted each time. The system's own documents use none, and a long
+// entity must not be repeated thousands of times.
+constexpr XMLSize_t EntityLimit = 100;
+
+// The library's own memory manager would turn every exception of an allocation into one of its own.
+class Memory : public MemoryManager {
+public:
+  void *allocate(XMLSize_t size) override { return ::operator new(size); }
+  void deallocate(void *memory) override { ::operator delete(memory); }
+  MemoryManager *getExceptionMemoryManager() override { return this; }
+};
+
+// Without it the library ends the process.
+struct ThrowingPanicHandler : PanicHandler {
+  void panic(const PanicReasons reason) override { throw std::runtime_error(getPanicReasonString(reason)); }
+};
+
+// The started XML library. A start that failed half-way cannot be repeated: the library takes the second one
+// for done, so that the failure is kept and told to everybody.
+class Library {
+public:
+  Library() {
+    try {
+      XMLPlatformUtils::Initialize(XMLUni::fgXercescDefaultLocale, nullptr, &ivPanicHandler, &ivMemory);
+      ivEntities.setEntityExpansionLimit(EntityLimit);
+    } catch (const XMLException &) {
+      ivFailure = "the XML library reports an error of its own";  // its text needs the library
+    } catch (const std::exception &error) {
+      ivFailure = error.what();
+    }
+  }
+  ~Library() {
+    if (ivFailure.empty()) XMLPlatformUtils::Terminate();
+  }
+
+  static Library &started() {
+    static Library library;
+    if (!library.ivFailure.empty()) throw QRVXMLStartError(library.ivFailure);
+    return library;
+  }
+
+  MemoryManager *memory() { return &ivMemory; }
+  SecurityManager *entities() { return &ivEntities; }
+
+private:
+  Memory ivMemory;
+  ThrowingPanicHandler ivPanicHandler;
+  SecurityManager ivEntities;
+  std::string ivFailure;
+};
+
+}  // namespace
+
+QRVXMLMemory::~QRVXMLMemory() {
+  while (ivBlocks.next != &ivBlocks) deallocate(ivBlocks.next + 1);
+}
+
+void *QRVXMLMemory::allocate(XMLSize_t size) {
+  auto *block = static_cast<Block *>(::operator new(sizeof(Block) + size));
+  *block = {&ivBlocks, ivBlocks.next};
+  block->next->previous = ivBlocks.next = block;
+  return block + 1;
+}
+
+void QRVXMLMemory::deallocate(void *memory) {
+  if (!memory) return;
+  Block *block = static_cast<Block *>(memory) - 1;
+  block->previous->next = block->next;
+  block->next->previous = block->previous;
+  ::operator delete(block);
+}
+
+MemoryManager *QRVXMLMemory::getExceptionMemoryManager() {
+  return Library::started().memory();
+}
+
+QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl((Library::started(), this)) {
+  setFeature(XMLUni::fgSAX2CoreNameSpaces, false);
+  setFeature(XMLUni::fgXercesSchema, false);
+  setFeature(XMLUni::fgXercesLoadExternalDTD, false);
+  setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true);
+  setProperty(XMLUni::fgXercesSecurityManager, Library::started().entities());
+  setValidation(false);
+  static DefaultHandler ignoring;
+  setDTDHandler(&ignoring);  // the library calls entityDecl only for a reader that has one
+}
+
+void QRVXMLReader::setValidation(bool on) {
+  setFeature(XMLUni::fgSAX2CoreValidation, on);
+}
+
+void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, const char *name) {
+  ivDeclaredEncoding.clear();
+  MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
+  if (!encoding.empty()) source.setEncoding(encoding.c_str());
+  try {
+    parse(source);
+  } catch (const SAXParseException &error) {  // its texts lie in the memory of this reader
+    throw SAXParseException(error.getMessage(), error.getPublicId(), error.getSystemId(),
+                            error.getLineNumber(), error.getColumnNumber());
+  }
+}
+
+void QRVXMLReader::XMLDecl(const XMLCh *version, const XMLCh *encoding, const XMLCh *standalone,
+                           const XMLCh *actual) {
+  if (encoding) ivDeclaredEncoding = encoding;
+  SAX2XMLReaderImpl::XMLDecl(version, encoding, standalone, actual);
+}
+
+// The entity limit does not count parameter entities, so that a few nested ones would keep the parser busy
+// for ever.
+void QRVXMLReader::entityDecl(const DTDEntityDecl &entity, bool isParameter, bool isIgnored) {
+  if (isParameter) {
+    throw SAXParseException(u"parameter entities are not accepted", nullptr, nullptr, 0, 0,
+                            Library::started().memory());
+  }
+  SAX2XMLReaderImpl::entityDecl(entity, isParameter, isIgnored);
+}

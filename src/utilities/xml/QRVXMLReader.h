@@ -1,0 +1,75 @@
+// The one way for XML to come into the system: a SAX2 reader that is safe for text from anywhere.
+//
+//   QRVXMLReader reader;
+//   reader.setContentHandler(&handler);
+//   reader.setErrorHandler(&handler);
+//   reader.read(bytes, u"UTF-16BE");
+//
+// It reads no file and no address that a document names, neither a DTD nor an entity, and stops at a document
+// that grows by its own entities. A DOCTYPE line is accepted. Namespaces are off: names arrive whole, as the
+// qualified name.
+//
+// The first reader of the process starts the XML library, which ends when this library is unloaded. When
+// memory runs out, std::bad_alloc or what the new-handler throws in its place passes through a parse
+// unchanged.
+#pragma once
+
+#include <cstddef>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <xercesc/parsers/SAX2XMLReaderImpl.hpp>
+
+#include "export.h"
+
+// The XML library cannot be started. It stays so until the process ends.
+struct QRV_EXPORT QRVXMLStartError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// The memory of one reader. The library loses track of some of it when a document is broken or an allocation
+// fails; all that is left goes with the reader.
+class QRVXMLMemory : public xercesc::MemoryManager {
+public:
+  QRVXMLMemory() = default;
+  ~QRVXMLMemory() override;
+  void *allocate(XMLSize_t size) override;
+  void deallocate(void *memory) override;
+  MemoryManager *getExceptionMemoryManager() override;  // exceptions may live longer than the reader
+
+private:
+  struct alignas(std::max_align_t) Block {
+    Block *previous, *next;
+  };
+  Block ivBlocks{&ivBlocks, &ivBlocks};  // a ring
+};
+
+class QRV_EXPORT QRVXMLReader : private QRVXMLMemory, private xercesc::SAX2XMLReaderImpl {
+public:
+  QRVXMLReader();  // throws QRVXMLStartError
+
+  // Handlers stay the caller's.
+  using SAX2XMLReaderImpl::setContentHandler;
+  using SAX2XMLReaderImpl::setDeclarationHandler;
+  using SAX2XMLReaderImpl::setDTDHandler;
+  using SAX2XMLReaderImpl::setErrorHandler;
+  using SAX2XMLReaderImpl::setLexicalHandler;
+
+  // Off at first. A document is then checked against the DTD that stands in it.
+  void setValidation(bool on);
+
+  // Reads one document. An encoding holds whatever the document declares; without one its byte order mark and
+  // its declaration decide. Error messages call the text by its name, which may be null. Throws
+  // xercesc::XMLException and what the handlers throw.
+  void read(std::string_view bytes, const std::u16string &encoding = {}, const char *name = nullptr);
+
+  // What the XML declaration of the document named; empty when it named none.
+  const std::u16string &declaredEncoding() const { return ivDeclaredEncoding; }
+
+private:
+  void XMLDecl(const XMLCh *version, const XMLCh *encoding, const XMLCh *standalone,
+               const XMLCh *actual) override;
+  void entityDecl(const xercesc::DTDEntityDecl &entity, bool isParameter, bool isIgnored) override;
+
+  std::u16string ivDeclaredEncoding;
+};

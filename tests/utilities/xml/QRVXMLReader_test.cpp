@@ -1,0 +1,114 @@
+#include "QRVXMLReader.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <xercesc/sax/SAXParseException.hpp>
+#include <xercesc/sax2/Attributes.hpp>
+#include <xercesc/sax2/DefaultHandler.hpp>
+
+#include "scarceMemory.h"
+
+namespace {
+
+// Writes down what arrives: <name|attribute=value> and the text.
+struct Recorder : xercesc::DefaultHandler {
+  std::u16string seen;
+
+  void startElement(const XMLCh *, const XMLCh *, const XMLCh *name,
+                    const xercesc::Attributes &attributes) override {
+    seen.append(u"<").append(name);
+    for (XMLSize_t i = 0; i < attributes.getLength(); ++i) {
+      seen.append(u"|").append(attributes.getQName(i)).append(u"=").append(attributes.getValue(i));
+    }
+    seen += u">";
+  }
+  void characters(const XMLCh *text, XMLSize_t length) override { seen.append(text, length); }
+};
+
+struct Reading {
+  Recorder recorder;
+  QRVXMLReader reader;
+
+  std::u16string operator()(std::string_view text, const std::u16string &encoding = {}) {
+    recorder.seen.clear();
+    reader.setContentHandler(&recorder);
+    reader.setErrorHandler(&recorder);
+    reader.read(text, encoding);
+    return recorder.seen;
+  }
+};
+
+TEST(QRVXMLReader, deliversQualifiedNamesAndTheDeclaredEncoding) {
+  Reading read;
+  EXPECT_EQ(read("<?xml version='1.0' encoding='ISO-8859-1'?><a x:b='&lt;1'><x:c/>t\xE4</a>"),
+            u"<a|x:b=<1><x:c>t\u00E4");
+  EXPECT_EQ(read.reader.declaredEncoding(), u"ISO-8859-1");
+  EXPECT_EQ(read("<a/>"), u"<a>");
+  EXPECT_EQ(read.reader.declaredEncoding(), u"");
+}
+
+TEST(QRVXMLReader, aGivenEncodingHoldsAgainstTheDeclaredOne) {
+  Reading read;
+  EXPECT_EQ(read("<?xml version='1.0' encoding='UTF-8'?><a>\xE4</a>", u"ISO-8859-1"), u"<a>\u00E4");
+}
+
+TEST(QRVXMLReader, acceptsADoctypeWithoutReadingItsFile) {
+  Reading read;
+  EXPECT_EQ(read("<!DOCTYPE a SYSTEM 'file:///etc/passwd'><a/>"), u"<a>");
+  EXPECT_EQ(read("<!DOCTYPE a [<!ENTITY e 'inner'>]><a b='&e;'>&e;</a>"), u"<a|b=inner>inner");
+}
+
+TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
+  const std::string file = testing::TempDir() + "qrvSecret" + std::to_string(getpid());
+  std::ofstream(file) << "SECRET";
+  const std::string external = " SYSTEM 'file://" + file + "'>";
+  std::string bomb = "<!ENTITY e0 'x'>", parameters = "<!ENTITY % p0 ''>";
+  for (int i = 1; i < 9; ++i) {
+    const std::string next = std::to_string(i), last = std::to_string(i - 1);
+    bomb += "<!ENTITY e" + next + " '";
+    parameters += "<!ENTITY % p" + next + " '";
+    for (int k = 0; k < 10; ++k) {
+      bomb += "&e" + last + ";";
+      parameters += "&#37;p" + last + ";";
+    }
+    bomb += "'>";
+    parameters += "'>";
+  }
+  const std::string hostile[] = {
+      "<!DOCTYPE a [<!ENTITY e" + external + "]><a>&e;</a>",
+      "<!DOCTYPE a [<!ENTITY e" + external + "]><a b='&e;'/>",
+      "<!DOCTYPE a [<!ENTITY % e" + external + "%e;]><a/>",
+      "<!DOCTYPE a [" + bomb + "]><a>&e8;</a>",
+      "<!DOCTYPE a [" + bomb + "]><a b='&e8;'/>",
+      "<!DOCTYPE a [" + parameters + "%p8;]><a/>",
+      "<!DOCTYPE a [<!ENTITY e '&e;'>]><a>&e;</a>",
+      "<!DOCTYPE a [<!ELEMENT a " + std::string(100000, '(') + "b",
+      "<a><b>cut off",
+      "",
+  };
+  Reading read;
+  for (const std::string &document : hostile) {
+    EXPECT_THROW(read(document), xercesc::SAXParseException) << document.substr(0, 100);
+    EXPECT_EQ(read.recorder.seen.find(u"SECRET"), std::u16string::npos);
+    EXPECT_LT(read.recorder.seen.size(), 1000u);
+  }
+  std::remove(file.c_str());
+}
+
+TEST(QRVXMLReader, outOfMemoryPassesThroughAParseAtAnyPoint) {
+  Reading()("<a/>");  // starts the library
+  long allocations = -1;
+  for (bool done = false; !done;) {
+    try {
+      allocationsLeft = ++allocations;
+      Reading()("<!DOCTYPE a [<!ENTITY e 'f'>]><a b='c'>d&e;</a>");
+      done = true;
+    } catch (const MemoryException &) {
+    }
+    allocationsLeft = -1;
+  }
+  EXPECT_GT(allocations, 100);
+}
+
+}  // namespace
