@@ -14,9 +14,12 @@ namespace {
 
 constexpr const char *cut = "01004", *tooLarge = "22003", *noSuchForm = "22005";
 
-std::string_view withoutBlanks(std::string_view text) {
-  const size_t first = text.find_first_not_of(' ');
-  return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+// The part of a text that std::from_chars understands: without blanks around it and without a plus sign.
+std::string_view numberIn(std::string_view text) {
+  const size_t first = std::min(text.find_first_not_of(' '), text.size());
+  text = text.substr(first, text.find_last_not_of(' ') + 1 - first);
+  const bool hasPlus = text.starts_with('+') && !text.starts_with("+-");
+  return text.substr(hasPlus);
 }
 
 const char *readNumber(const Cell &cell, double &number) {
@@ -192,8 +195,7 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
 }
 
 const char *readNumber(std::string_view text, double &number) {
-  text = withoutBlanks(text);
-  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  text = numberIn(text);
   const char *const end = text.data() + text.size();
   auto read = std::from_chars(text.data(), end, number);
   if (read.ec == std::errc::result_out_of_range && read.ptr == end) {
@@ -207,8 +209,7 @@ const char *readNumber(std::string_view text, double &number) {
 }
 
 bool readInteger(std::string_view text, int64_t &number) {
-  text = withoutBlanks(text);
-  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  text = numberIn(text);
   const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
   return read.ec == std::errc() && read.ptr == text.data() + text.size();
 }

@@ -45,6 +45,7 @@ Connection openFile(const std::string &path, bool create) {
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (create ? SQLITE_OPEN_CREATE : 0);
   const int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
   Connection database(opened);
+  sqlite3_busy_timeout(opened, lockWait);
   // Reading the schema tells whether the file is a database at all.
   if (code || sqlite3_exec(opened, "SELECT 1 FROM sqlite_schema", nullptr, nullptr, nullptr)) {
     throw DatabaseError("08001",
@@ -65,7 +66,6 @@ struct Database::State {
 };
 
 Database::Database(const std::string &path, bool create) : ivState(std::make_unique<State>(path, create)) {
-  sqlite3_busy_timeout(handle(), lockWait);
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_MAINDBNAME, schema().c_str());
   // Double quotes always hold a name: an unknown column must not become a text.
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DML, 0, nullptr);

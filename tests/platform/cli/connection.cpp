@@ -2,6 +2,8 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <thread>
+
 #include "client.h"
 
 namespace {
@@ -65,6 +67,14 @@ TEST_F(ConnectionTest, WaitsForALockAndThenFails) {
   ASSERT_EQ(writer.commit(), SQL_SUCCESS);
   EXPECT_EQ(second.run("INSERT INTO T VALUES (2, 'b')"), SQL_SUCCESS);
   EXPECT_EQ(other.commit(), SQL_SUCCESS);
+}
+
+TEST_F(ConnectionTest, OpensADatabaseThatIsJustBeingWritten) {
+  database.run("BEGIN EXCLUSIVE");
+  std::thread opener([&] { EXPECT_NO_THROW(hrx::Database{file}); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  database.run("COMMIT");
+  opener.join();
 }
 
 TEST_F(ConnectionTest, NamesTheErrorOfAStatement) {
