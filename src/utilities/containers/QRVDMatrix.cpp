@@ -20,7 +20,7 @@ template <class T>
 T QRVDMatrix<T>::sparseElement(long row, long column) const {
   if (row == column && !ivDiagonal.empty()) return ivDiagonal[row];
   const Cell *cell = findCell(row, column);
-  return cell ? cell->value : defaultAt(row, column);
+  return cell ? cell->value : getDefault(row, column);
 }
 
 template <class T>
@@ -29,13 +29,13 @@ void QRVDMatrix<T>::setElement(long row, long column, T value) {
     ivDense[denseIndex(row, column)] = value;
   } else if (row == column && !ivDiagonal.empty()) {
     ivDiagonal[row] = value;
-  } else if (value == defaultAt(row, column)) {
+  } else if (value == getDefault(row, column)) {
     removeCell(row, column);
   } else if (!findCell(row, column) && mustBeDenseWith(ivDiagonal.size() + ivNumberOfCells + 1)) {
     makeDense();
     ivDense[denseIndex(row, column)] = value;
   } else if (row == column && ivNumberOfCells == 0) {
-    ivDiagonal.assign(diagonalSize(), defaultAt(0, 0));
+    ivDiagonal.assign(diagonalSize(), getDefault(0, 0));
     ivDiagonal[row] = value;
   } else {
     putCell(row, column, value);
@@ -117,7 +117,7 @@ short QRVDMatrix<T>::enlarge(long rows, long columns) {
   const long oldColumns = std::exchange(ivColumns, columns);
 
   if (!ivCells.empty()) ivCells.resize(ivRows);
-  if (!ivDiagonal.empty()) ivDiagonal.resize(diagonalSize(), defaultAt(0, 0));
+  if (!ivDiagonal.empty()) ivDiagonal.resize(diagonalSize(), getDefault(0, 0));
   if (!ivDense.empty() && ivSymmetric) {  // the old triangle is the start of the new one
     ivDense.resize(denseSize(), ivOffDiagDefault);
     for (long i = oldRows; i < ivRows; ++i) ivDense[denseIndex(i, i)] = ivDiagDefault;

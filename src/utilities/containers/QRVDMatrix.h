@@ -43,6 +43,9 @@ public:
   bool isSymmetric() const { return ivSymmetric; }
   T getDiagDefault() const { return ivDiagDefault; }
   T getOffDiagDefault() const { return ivOffDiagDefault; }
+  T getDefault(long row, long column) const {
+    return row == column && ivRows == ivColumns ? ivDiagDefault : ivOffDiagDefault;
+  }
   QRVMATTYPE getState() const;
 
   T getElement(long row, long column) const {
@@ -71,9 +74,6 @@ public:
   short setShape(long rows, long columns, bool symmetric);
 
 private:
-  T defaultAt(long row, long column) const {
-    return row == column && ivRows == ivColumns ? ivDiagDefault : ivOffDiagDefault;
-  }
   long denseIndex(long row, long column) const {
     if (!ivSymmetric) return row * ivColumns + column;
     return row < column ? column * (column + 1) / 2 + row : row * (row + 1) / 2 + column;

@@ -1,0 +1,20 @@
+// A matrix as a PMML Matrix element. What the matrix stores decides the form of its element:
+//
+//   <Matrix kind="diagonal" nbRows="3" nbCols="3" offDiagDefault="0">     the diagonal
+//    <Array n="3" type="real"> 1 0.5 1</Array>
+//   </Matrix>
+//   <Matrix kind="symmetric" nbRows="9" nbCols="9" diagDefault="1" offDiagDefault="0">    single cells
+//    <MatCell row="1" col="0">0.5</MatCell>
+//   </Matrix>
+//   <Matrix kind="symmetric" nbRows="2" nbCols="2">     a dense matrix: an Array for each row, which ends
+//    <Array n="1" type="real"> 1</Array>                at the diagonal when the matrix is symmetric
+//    <Array n="2" type="real"> 0.5 1</Array>
+//   </Matrix>
+//
+// The kind "any" stands for all other matrices. Rows and columns count from 0.
+#pragma once
+
+#include "QRVDMatrix.h"
+#include "QRVUXMLostream.h"
+
+void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out);
