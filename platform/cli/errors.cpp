@@ -67,8 +67,11 @@ DatabaseError failureOf(sqlite3 *database) {
   return {stateOf(sqlite3_extended_errcode(database), text), text};
 }
 
-void endWithError(sqlite3_context *call, const DatabaseError &error) {
-  functionError = error;
+void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept {
+  try {
+    functionError = error;
+  } catch (...) {  // no memory to keep its state: the text alone must do
+  }
   sqlite3_result_error(call, error.what(), -1);
 }
 

@@ -10,6 +10,6 @@ namespace hrx {
 DatabaseError failureOf(sqlite3 *database);
 
 // Ends the statement that calls a function with this error: failureOf gives it back unchanged.
-void endWithError(sqlite3_context *call, const DatabaseError &error);
+void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept;
 
 }  // namespace hrx

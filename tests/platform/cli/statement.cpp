@@ -213,6 +213,24 @@ TEST_F(ProgressTest, KeepsEveryKindOfParameter) {
       Rows{"DM_buildClusModel||0.25|2026-02-03 04:05:06.789000|0"});
 }
 
+TEST_F(ProgressTest, FindsAndRemovesTheRowsOfACall) {
+  Client client;
+  Statement insert(client), select(client), remove(client);
+  insertProgress(insert, 0.25);
+  EXPECT_EQ(
+      select.rows(named(R"(SELECT COUNT(*) FROM "%s"."P" WHERE KERNELINFO IS NULL AND CANCELREQUEST = 0)"
+                        " AND CALLID = " +
+                        callId)),
+      Rows{"1"});
+  unsigned char id[19] = {0x30, 0, 0xff};
+  SQLINTEGER length = sizeof id;
+  ASSERT_EQ(
+      SQLBindParameter(remove.handle, 1, SQL_PARAM_INPUT, SQL_C_BINARY, SQL_BINARY, 19, 0, id, 19, &length),
+      SQL_SUCCESS);
+  EXPECT_EQ(remove.run(named(R"(DELETE FROM "%s"."P"  WHERE CALLID IS NULL)")), SQL_NO_DATA);
+  EXPECT_EQ(remove.run(named(R"(DELETE FROM "%s"."P"  WHERE CALLID = ?)")), SQL_SUCCESS);
+}
+
 // The data cursor of a task, its progress rows and the cancel request of another process.
 TEST_F(ProgressTest, ReadsOnWhileItCommitsAndAnotherProcessWrites) {
   Client client;
