@@ -102,6 +102,6 @@ void readTable(benchmark::State &state) {
   }
   unlink(path);
 }
-BENCHMARK(readTable)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(readTable)->Unit(benchmark::kMillisecond)->Iterations(15);
 
 }  // namespace
