@@ -30,26 +30,22 @@ std::string example(const std::string &name) {
   return text;
 }
 
-struct Example {
-  const char *name;
-  bool isWhole;  // the columns are there that its fields read
-};
-class Examples : public testing::TestWithParam<Example> {};
-INSTANTIATE_TEST_SUITE_P(Document, Examples,
-                         testing::Values(Example{"miningData", true}, Example{"logicalDataSpec", false},
-                                         Example{"clasSettings", false}, Example{"ruleSettings", false},
-                                         Example{"clusTask", true}, Example{"clasTestTask", true}),
-                         [](const auto &test) { return test.param.name; });
-
-TEST_P(Examples, AreWrittenAsTheyWereRead) {
-  std::string text = example(GetParam().name);
-  QRVDataMining document;
-  ASSERT_EQ(document.parseString(text), 0);
-  const size_t categories = text.find("low high");
-  if (categories != text.npos) text.insert(categories, " ");  // each time one more
-  EXPECT_EQ(written(document), text);
-  EXPECT_TRUE(document.compliesToDTD());
-  EXPECT_EQ(document.hasDanglingReferences(), !GetParam().isWhole);
+TEST(Document, OfEveryTypeIsWrittenAsItWasRead) {
+  const struct {
+    const char *name;
+    bool isWhole;  // the columns are there that its fields read
+  } cases[] = {{"miningData", true},    {"logicalDataSpec", false}, {"clasSettings", false},
+               {"ruleSettings", false}, {"clusTask", true},         {"clasTestTask", true}};
+  for (const auto &[name, isWhole] : cases) {
+    std::string text = example(name);
+    QRVDataMining document;
+    ASSERT_EQ(document.parseString(text), 0) << name;
+    const size_t categories = text.find("low high");
+    if (categories != text.npos) text.insert(categories, " ");  // each time one more
+    EXPECT_EQ(written(document), text);
+    EXPECT_TRUE(document.compliesToDTD()) << name;
+    EXPECT_EQ(document.hasDanglingReferences(), !isWhole) << name;
+  }
 }
 
 TEST(Document, KeepsWhatTheGrammarKnowsAndPutsItInOrder) {
