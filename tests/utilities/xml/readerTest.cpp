@@ -1,5 +1,3 @@
-#include "QRVXMLReader.h"
-
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -7,6 +5,7 @@
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 
+#include "QRVXMLReader.h"
 #include "scarceMemory.h"
 
 namespace {
