@@ -8,7 +8,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
-#include <limits>
 #include <vector>
 
 #include "database.h"
@@ -66,10 +65,15 @@ double fetchAll(SQLHANDLE connection) {
 }
 
 template <class Work>
-void measure(double &best, Work work) {
+double millisecondsOf(Work work) {
   const auto start = std::chrono::steady_clock::now();
   work();
-  best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+double median(std::vector<double> values) {
+  std::ranges::nth_element(values, values.begin() + values.size() / 2);
+  return values[values.size() / 2];
 }
 
 void readTable(benchmark::State &state) {
@@ -78,7 +82,8 @@ void readTable(benchmark::State &state) {
   {
     hrx::Database database(path, true);
     makeTable(database);
-    double bare = std::numeric_limits<double>::max(), first = bare, second = bare;
+    // Other programs slow the machine down for a while: only times of the same moment compare.
+    std::vector<double> bareTimes, firstToBare, secondToFirst;
     for (auto _ : state) {
       const hrx::Database::Loan loan(database);  // its end forgets the kept result
       SQLHANDLE env = 0, connection = 0;
@@ -86,19 +91,20 @@ void readTable(benchmark::State &state) {
       SQLAllocConnect(env, &connection);
       SQLConnect(connection, nullptr, SQL_NTS, nullptr, SQL_NTS, nullptr, SQL_NTS);
       double sum = 0;
-      measure(bare, [&] { stepThrough(database.handle()); });
-      measure(first, [&] { sum += fetchAll(connection); });
-      measure(second, [&] { sum -= fetchAll(connection); });
+      const double bare = millisecondsOf([&] { stepThrough(database.handle()); });
+      const double first = millisecondsOf([&] { sum += fetchAll(connection); });
+      const double second = millisecondsOf([&] { sum -= fetchAll(connection); });
+      bareTimes.push_back(bare);
+      firstToBare.push_back(first / bare);
+      secondToFirst.push_back(second / first);
       if (sum != 0) state.SkipWithError("The passes differ.");
       SQLDisconnect(connection);
       SQLFreeConnect(connection);
       SQLFreeEnv(env);
     }
-    state.counters["bare_ms"] = bare * 1000;
-    state.counters["first_ms"] = first * 1000;
-    state.counters["second_ms"] = second * 1000;
-    state.counters["first/bare"] = first / bare;
-    state.counters["second/first"] = second / first;
+    state.counters["bare_ms"] = median(bareTimes);
+    state.counters["first/bare"] = median(firstToBare);
+    state.counters["second/first"] = median(secondToFirst);
   }
   unlink(path);
 }
