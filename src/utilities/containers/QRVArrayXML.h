@@ -11,6 +11,14 @@
 #include "QRVString.h"
 #include "QRVUXMLostream.h"
 
+// Readers take a quote behind a backslash as part of the text. So quotes inside get one, and a backslash at the end is
+// kept away from the closing quote by a blank, without which the whole list could not be read.
+inline QRVString qrvQuoted(QRVString text) {
+  text.replaceAll("\"", "\\\"");
+  if (text.view().ends_with('\\')) text += " ";
+  return "\"" + text + "\"";
+}
+
 // Writes at least n values: those beyond the end of the list are its init value. -2 when there is no list.
 template <class T>
 int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1) {
@@ -23,11 +31,8 @@ int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1
     out.writePCDATA(" ");
     if constexpr (std::is_arithmetic_v<T>) {
       out.writePCDATA((*values)[i]);
-    } else {  // a bare quote inside the text would end it for every reader
-      QRVString text = (*values)[i];
-      out.writePCDATA("\"");
-      out.writePCDATA(text.replaceAll("\"", "\\\"").view());
-      out.writePCDATA("\"");
+    } else {
+      out.writePCDATA(qrvQuoted((*values)[i]).view());
     }
   }
   out.endElem("Array");

@@ -4,6 +4,8 @@
 
 namespace {
 
+// ---- Writing ----------------------------------------------------------------------------------------------
+
 void writeCell(QRVUXMLostream &out, long row, long column, double value) {
   out.startElem("MatCell");
   out.writeAttr("row", row);
@@ -44,6 +46,63 @@ void writeCells(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
   }
 }
 
+// ---- Reading ----------------------------------------------------------------------------------------------
+
+// A document can claim any size with a few bytes, but a matrix needs storage for each row as soon as it has a value.
+constexpr long cvMaxOrder = 1'000'000;
+
+template <class T>
+short readShape(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node, bool symmetric) {
+  long rows = matrix.getNbRows();
+  long columns = matrix.getNbColumns();
+  document.getAttributeValue(node, "nbRows", rows);
+  document.getAttributeValue(node, "nbCols", columns);
+  if (std::max(rows, columns) > cvMaxOrder) return -2;
+  return matrix.setShape(rows, columns, symmetric);
+}
+
+template <class T>
+void readDefaults(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node) {
+  T value;
+  if (document.getAttributeValue(node, "diagDefault", value) >= 0) matrix.setDiagDefault(value);
+  if (document.getAttributeValue(node, "offDiagDefault", value) >= 0) matrix.setOffDiagDefault(value);
+}
+
+template <class T>
+short readDiagonal(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_NodeList &arrays) {
+  std::unique_ptr<QRVArray<T>> values;
+  if (arrays.size() != 1 || document.getContentArray(arrays[0], values, 0) < 0) return -2;
+  matrix.setDiagonal(*values);
+  return 0;
+}
+
+template <class T>
+short readRows(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_NodeList &arrays) {
+  if (std::ssize(arrays) != matrix.getNbRows()) return -2;
+  for (long row = 0; row < matrix.getNbRows(); ++row) {
+    std::unique_ptr<QRVArray<T>> values;
+    if (document.getContentArray(arrays[row], values, 0) < 0) return -2;
+    if (values->numberOfElements() > matrix.getNbColumns()) return -2;
+    for (long column = 0; column < values->numberOfElements(); ++column) {
+      matrix.setElement(row, column, (*values)[column]);
+    }
+  }
+  return 0;
+}
+
+template <class T>
+short readCell(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node) {
+  long row = -1;
+  long column = -1;
+  T value;
+  document.getAttributeValue(node, "row", row);
+  document.getAttributeValue(node, "col", column);
+  if (row < 0 || row >= matrix.getNbRows() || column < 0 || column >= matrix.getNbColumns()) return -2;
+  if (document.getContent(node, value) < 0) return -2;
+  matrix.setElement(row, column, value);
+  return 0;
+}
+
 }  // namespace
 
 void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out) {
@@ -69,3 +128,24 @@ void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out) {
   }
   out.endElem("Matrix");
 }
+
+template <class T>
+short loadXML(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node) {
+  DOM_NodeList arrays, cells;
+  if (document.getElementsByTagName(node, "Array", arrays) < 0) return -2;
+  QRVString kind;
+  document.getAttributeValue(node, "kind", kind);
+  if (readShape(matrix, document, node, kind == "symmetric") < 0) return -2;
+  readDefaults(matrix, document, node);
+
+  if (kind == "diagonal") return readDiagonal(matrix, document, arrays);
+  if (!arrays.empty()) return readRows(matrix, document, arrays);
+  document.getElementsByTagName(node, "MatCell", cells);
+  for (const DOM_Node &cell : cells) {
+    if (readCell(matrix, document, cell) < 0) return -2;
+  }
+  return 0;
+}
+
+template short loadXML(QRVDMatrix<double> &, const QRVDOMDocument &, const DOM_Node &);
+template short loadXML(QRVDMatrix<long> &, const QRVDOMDocument &, const DOM_Node &);

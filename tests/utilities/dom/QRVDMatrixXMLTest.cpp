@@ -59,4 +59,66 @@ TEST(QRVDMatrixXML, WritesWhatTheMatrixStores) {
 )");
 }
 
+short load(QRVDMatrix<double> &matrix, std::string_view text) {
+  QRVDOMDocument document;
+  EXPECT_EQ(QRVDOMDocument::parseDocument({text}, {}, document), 0) << text;
+  return loadXML(matrix, document, document.getDOMDocumentElement());
+}
+
+TEST(QRVDMatrixXML, ReadsEveryFormThatItWrites) {
+  for (bool symmetric : {false, true}) {
+    for (long values = 0; values < 40; ++values) {
+      QRVDMatrix<double> matrix(8, 8);
+      ASSERT_EQ(matrix.setShape(8, 8, symmetric), 0);
+      matrix.setDiagDefault(0.5);
+      matrix.setOffDiagDefault(2);
+      for (long i = 0; i < values; ++i) matrix.setElement(i * i % 8, i * 3 % 8, i);
+      QRVDMatrix<double> read(1, 2);
+      read.setDiagDefault(0.5);
+      read.setOffDiagDefault(2);
+      const std::string text = textOf(matrix);
+      ASSERT_EQ(load(read, text), 0) << text;
+      for (long i = 0; i < 64; ++i)
+        ASSERT_EQ(read.getElement(i / 8, i % 8), matrix.getElement(i / 8, i % 8)) << text;
+      EXPECT_EQ(read.isSymmetric(), symmetric && matrix.getState() != QRVMAT_DIAG);
+    }
+  }
+}
+
+TEST(QRVDMatrixXML, KeepsWhatTheElementDoesNotTell) {
+  QRVDSymmMatrix<double> matrix(3);
+  EXPECT_EQ(load(matrix, "<Matrix><Array n='1'>5</Array><Array n='2'>0 6</Array><Array n='0'/></Matrix>"), 0);
+  EXPECT_FALSE(matrix.isSymmetric());
+  EXPECT_EQ(matrix.getNbRows(), 3);
+  EXPECT_EQ(matrix.getElement(1, 1), 6);
+  EXPECT_EQ(matrix.getElement(2, 2), 1);
+
+  QRVDSymmMatrix<double> diagonal(3);
+  EXPECT_EQ(load(diagonal, "<Matrix kind='diagonal' diagDefault='x'><Array>5 6</Array></Matrix>"), 0);
+  EXPECT_EQ(diagonal.getElement(1, 1), 6);
+  EXPECT_EQ(diagonal.getElement(2, 2), 0);
+}
+
+TEST(QRVDMatrixXML, RefusesWhatContradictsItself) {
+  for (const char *text : {
+           "<Matrix kind='symmetric' nbRows='2' nbCols='3'/>",
+           "<Matrix nbRows='-1'/>",
+           "<Matrix nbRows='2000000000' nbCols='2000000000'><MatCell row='7' col='7'>1</MatCell></Matrix>",
+           "<Matrix kind='diagonal'/>",
+           "<Matrix kind='diagonal'><Array>1</Array><Array>1</Array></Matrix>",
+           "<Matrix kind='diagonal'><Array>one</Array></Matrix>",
+           "<Matrix><Array>1 2</Array></Matrix>",
+           "<Matrix><Array>1 2 3</Array><Array>1</Array></Matrix>",
+           "<Matrix><MatCell row='2' col='0'>1</MatCell></Matrix>",
+           "<Matrix><MatCell row='0' col='-1'>1</MatCell></Matrix>",
+           "<Matrix><MatCell row='0'>1</MatCell></Matrix>",
+           "<Matrix><MatCell row='0' col='0'>one</MatCell></Matrix>",
+       }) {
+    QRVDMatrix<double> matrix(2, 2);
+    EXPECT_EQ(load(matrix, text), -2) << text;
+  }
+  QRVDMatrix<long> matrix(2, 2);
+  EXPECT_EQ(loadXML(matrix, {}, {}), -2);
+}
+
 }  // namespace
