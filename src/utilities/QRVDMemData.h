@@ -1,5 +1,5 @@
-// A block of bytes on its way between layers: a PMML document, a large object. The record owns nothing; whoever
-// fills it keeps the bytes.
+// A block of bytes on its way between layers: a PMML document, a large object. The record owns nothing;
+// whoever fills it keeps the bytes.
 #pragma once
 
 #include <string_view>

@@ -4,7 +4,7 @@
 
 #include "DOM_Store.h"
 
-// ---- Handles ------------------------------------------------------------------------------------------------
+// ---- Handles ----------------------------------------------------------------------------------------------
 
 const DOM_Record &DOM_Node::record() const {
   static const DOM_Record nothing{DOM_NO_NODE};
@@ -58,7 +58,7 @@ std::u16string_view DOM_Node::getAttribute(std::u16string_view name) const {
   return attribute ? attribute->value : std::u16string_view();
 }
 
-// ---- The document -------------------------------------------------------------------------------------------
+// ---- The document -----------------------------------------------------------------------------------------
 
 DOM_Document::DOM_Document(std::shared_ptr<DOM_Store> store) : DOM_Node(std::move(store)) {}
 DOM_Document DOM_Document::createDocument() {

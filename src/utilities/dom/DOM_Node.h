@@ -3,9 +3,10 @@
 //   for (DOM_Node child = table.getFirstChild(); child; child = child.getNextSibling())
 //     if (child.getNodeName() == u"Column") names.emplace_back(child.getAttribute(u"name"));
 //
-// A handle is a value that refers to one node and keeps its whole document alive. The null handle refers to none
-// and has the empty answer to every question. Names and texts are UTF-16, unescaped, and stay as long as the
-// document: a view of them needs a handle beside it. What an entity stands for is part of the text around it.
+// A handle is a value that refers to one node and keeps its whole document alive. The null handle refers to
+// none and has the empty answer to every question. Names and texts are UTF-16, unescaped, and stay as long as
+// the document: a view of them needs a handle beside it. What an entity stands for is part of the text around
+// it.
 //
 // A document belongs to one thread at a time.
 #pragma once

@@ -1,5 +1,5 @@
-// How a document lies in memory: records that point to each other, in one store that only grows and is freed at
-// once. What an edit removes or replaces keeps its place until then.
+// How a document lies in memory: records that point to each other, in one store that only grows and is freed
+// at once. What an edit removes or replaces keeps its place until then.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// The typed readers of attributes and contents: one way for every type, with texts as QRVString and numbers straight
-// from the UTF-16 of the document.
+// The typed readers of attributes and contents: one way for every type, with texts as QRVString and numbers
+// straight from the UTF-16 of the document.
 #include <unicode/uchar.h>
 
 #include "QRVDOMDocument.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t npos = std::u16string_view::npos;
 
-// ---- The value of a text; false when it is none -------------------------------------------------------------
+// ---- The value of a text; false when it is none -----------------------------------------------------------
 
 bool convert(const QRVDOMDocument &document, std::u16string_view text, QRVString &value) {
   value = document.DOMStringToQRVString(text);
@@ -31,10 +31,11 @@ bool convert(const QRVDOMDocument &, std::u16string_view text, Number &value) {
   return ok;
 }
 
-// ---- Items --------------------------------------------------------------------------------------------------
+// ---- Items ------------------------------------------------------------------------------------------------
 
 bool isBlank(char16_t unit) {
-  return unit == u' ' || u_isWhitespace(unit);
+  const bool isPrintable = unit > u' ' && unit < 0x7F;  // nearly always
+  return !isPrintable && (unit == u' ' || u_isWhitespace(unit));
 }
 
 std::u16string_view strip(std::u16string_view text) {
@@ -54,7 +55,7 @@ bool forEachWord(std::u16string_view text, Add add) {
   return true;
 }
 
-// ---- Texts in quotes ----------------------------------------------------------------------------------------
+// ---- Texts in quotes --------------------------------------------------------------------------------------
 
 // A quote behind a backslash is part of a text.
 size_t findQuote(std::u16string_view text, size_t from) {
@@ -73,7 +74,7 @@ DOMString handleQuoteInString(std::u16string_view text) {
   return result;
 }
 
-// ---- The items of an array; false when one of them is none --------------------------------------------------
+// ---- The items of an array; false when one of them is none ------------------------------------------------
 
 template <class Number>
 bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVArray<Number> &array) {

@@ -52,7 +52,7 @@ short report(DOM_Error error) {
 
 }  // namespace
 
-// ---- Navigation ---------------------------------------------------------------------------------------------
+// ---- Navigation -------------------------------------------------------------------------------------------
 
 bool QRVDOMDocument::elementHasTagName(const DOM_Element &element, const QRVString &name) const {
   return element.getNodeName() == QRVStringToDOMString(name);
@@ -95,7 +95,7 @@ short QRVDOMDocument::getElementsByTagName(const DOM_Node &node, const QRVString
   return 0;
 }
 
-// ---- Attributes and changes ---------------------------------------------------------------------------------
+// ---- Attributes and changes -------------------------------------------------------------------------------
 
 short QRVDOMDocument::getAttributeNames(const DOM_Node &node,
                                         std::unique_ptr<QRVArray<QRVString>> &values) const {

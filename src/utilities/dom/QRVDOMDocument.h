@@ -1,5 +1,5 @@
-// QRVDOMDocument reads XML documents for the layers that know what stands in them: mining parameters, results and
-// tree models. It finds elements and gives attributes and contents as texts, numbers and lists.
+// QRVDOMDocument reads XML documents for the layers that know what stands in them: mining parameters, results
+// and tree models. It finds elements and gives attributes and contents as texts, numbers and lists.
 //
 //   QRVDOMDocument document;
 //   if (QRVDOMDocument::parseDocument({bytes}, context, document) < 0) return -2;  // which has been reported
@@ -10,9 +10,9 @@
 //     document.getAttributeValue(field, "minimum", minimum);
 //   }
 //
-// Unless it says otherwise, an operation returns 0 for success and -2 for failure, which includes a node that is null
-// or no element, and then leaves its result as it was. What is missing or does not convert is told by the status
-// alone: only the caller knows whether it is an error.
+// Unless it says otherwise, an operation returns 0 for success and -2 for failure, which includes a node that
+// is null or no element, and then leaves its result as it was. What is missing or does not convert is told by
+// the status alone: only the caller knows whether it is an error.
 //
 // Copies share one tree. Texts are converted with the converter of the document's context, names too.
 #pragma once
@@ -36,16 +36,17 @@ class QRV_EXPORT QRVDOMDocument {
 public:
   QRVDOMDocument() = default;  // has no tree: every question to it fails
 
-  // ---- Documents: parsing, making and writing ---------------------------------------------------------------
+  // ---- Documents: parsing, making and writing -------------------------------------------------------------
 
-  // Returns 1 for a document with recoverable errors, which is there all the same; both kinds of errors have been
-  // reported. Validation holds the document against the DTD that stands in it.
+  // Returns 1 for a document with recoverable errors, which is there all the same; both kinds of errors have
+  // been reported. Validation holds the document against the DTD that stands in it.
   static short parseDocument(const QRVDMemData &data, const QRVLangContext &context, QRVDOMDocument &document,
                              bool validate = false);
   // A document with an empty root element. Without a context it is one of the calling thread's code page.
   static short newDocument(const QRVString &rootName, const QRVLangContext *context,
                            QRVDOMDocument &document);
-  // The document as XML text in the code page of the converter; what that lacks becomes a character reference.
+  // The document as XML text in the code page of the converter; what that lacks becomes a character
+  // reference.
   short writeIntoString(QRVString &text, UConverter &converter) const;
   // Parses a document and gives its text in UTF-16BE.
   static short saveAsUTF16BE(const QRVDMemData &data, const QRVLangContext &context, std::string &bytes,
@@ -62,7 +63,7 @@ public:
   }
   DOMString QRVStringToDOMString(const QRVString &text) const { return text.asUTF16(*ivContext.converter); }
 
-  // ---- Navigation: a failure sets the node to null ----------------------------------------------------------
+  // ---- Navigation: a failure sets the node to null --------------------------------------------------------
   // The result may be the start itself, so that a loop advances one handle.
 
   DOM_Element getDOMDocumentElement() const { return ivDocument.getDocumentElement(); }
@@ -79,30 +80,30 @@ public:
   // All elements of that name below the node, in document order.
   short getElementsByTagName(const DOM_Node &node, const QRVString &name, DOM_NodeList &elements) const;
 
-  // ---- Attributes -------------------------------------------------------------------------------------------
-  // T is QRVString, a signed integer type of at least 32 bits, or double. An empty value is a text, but no number.
-  // A double receives what could be read, also from a text that is no number.
+  // ---- Attributes -----------------------------------------------------------------------------------------
+  // T is QRVString, a signed integer type of at least 32 bits, or double. An empty value is a text, but no
+  // number. A double receives what could be read, also from a text that is no number.
 
   template <class T>
   short getAttributeValue(const DOM_Node &node, const QRVString &name, T &value) const;
   // The values of all attributes, in spite of the name.
   short getAttributeNames(const DOM_Node &node, std::unique_ptr<QRVArray<QRVString>> &values) const;
 
-  // ---- Contents ---------------------------------------------------------------------------------------------
+  // ---- Contents -------------------------------------------------------------------------------------------
   // The content of an element is its first child: a comment or an element inside a text ends it.
 
   // As above, but an empty content is the number 0, and a number receives what could be read.
   template <class T>
   short getContent(const DOM_Node &node, T &value) const;
 
-  // The items of a PMML Array element, which white space separates; its attribute "n" may tell their number. A text
-  // in double quotes is one item and may be empty; \" stands for a quote in it. When the items do not convert or are
-  // not n, the array becomes null. An open quote is reported.
+  // The items of a PMML Array element, which white space separates; its attribute "n" may tell their number.
+  // A text in double quotes is one item and may be empty; \" stands for a quote in it. When the items do not
+  // convert or are not n, the array becomes null. An open quote is reported.
   template <class T>
   short getContentArray(const DOM_Node &node, std::unique_ptr<QRVArray<T>> &array,
                         std::type_identity_t<T> initValue) const;
 
-  // ---- Changes: a refusal by the DOM is reported ------------------------------------------------------------
+  // ---- Changes: a refusal by the DOM is reported ----------------------------------------------------------
 
   short setAttribute(const DOM_Node &node, const QRVString &name, const QRVString &value);
   short setAttribute(const DOM_Node &node, const QRVString &name, double value);  // with 15 digits

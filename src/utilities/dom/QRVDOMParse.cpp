@@ -69,10 +69,10 @@ public:
     report(QRV_WARNING, error);
   }
   short report(short severity, const xercesc::SAXParseException &error) const {
-    const XMLCh *name = error.getSystemId();
-    return QRVMsg::exception(
-        severity, QRV_DATA_ACCESS, 2497,
-        {name ? text(name) : "0", error.getLineNumber(), error.getColumnNumber(), text(error.getMessage())});
+    const QRVString name = text(error.getSystemId());
+    return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2497,
+                             {name.isEmpty() ? "0" : name, error.getLineNumber(), error.getColumnNumber(),
+                              text(error.getMessage())});
   }
   QRVString text(const XMLCh *text) const { return {QRVUTF16ptr{view(text)}, ivConverter}; }
 

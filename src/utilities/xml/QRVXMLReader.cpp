@@ -97,8 +97,6 @@ QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl((Library::started(), this)) {
   setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true);
   setProperty(XMLUni::fgXercesSecurityManager, Library::started().entities());
   setValidation(false);
-  static DefaultHandler ignoring;
-  setDTDHandler(&ignoring);  // the library calls entityDecl only for a reader that has one
 }
 
 void QRVXMLReader::setValidation(bool on) {
@@ -109,6 +107,8 @@ void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, 
   ivDeclaredEncoding.clear();
   MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
+  static DefaultHandler ignoring;
+  setDTDHandler(&ignoring);  // else the library does not call entityDecl
   try {
     parse(source);
   } catch (const SAXParseException &error) {  // its texts lie in the memory of this reader

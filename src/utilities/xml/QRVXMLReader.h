@@ -29,7 +29,7 @@ struct QRV_EXPORT QRVXMLStartError : std::runtime_error {
 
 // The memory of one reader. The library loses track of some of it when a document is broken or an allocation
 // fails; all that is left goes with the reader.
-class QRVXMLMemory : public xercesc::MemoryManager {
+class QRV_EXPORT QRVXMLMemory : public xercesc::MemoryManager {
 public:
   QRVXMLMemory() = default;
   ~QRVXMLMemory() override;
@@ -50,12 +50,10 @@ public:
 
   // Handlers stay the caller's.
   using SAX2XMLReaderImpl::setContentHandler;
-  using SAX2XMLReaderImpl::setDeclarationHandler;
-  using SAX2XMLReaderImpl::setDTDHandler;
   using SAX2XMLReaderImpl::setErrorHandler;
   using SAX2XMLReaderImpl::setLexicalHandler;
 
-  // Off at first. A document is then checked against the DTD that stands in it.
+  // Off at first. Checks a document against the DTD that stands in it; one that names a DTD file is refused.
   void setValidation(bool on);
 
   // Reads one document. An encoding holds whatever the document declares; without one its byte order mark and

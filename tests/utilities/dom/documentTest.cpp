@@ -36,7 +36,7 @@ public:
   }
 };
 
-// ---- Parsing ------------------------------------------------------------------------------------------------
+// ---- Parsing ----------------------------------------------------------------------------------------------
 
 TEST(QRVDOMDocument, ReadsTheBytesInTheEncodingOfTheContext) {
   const std::string declared = "<?xml version='1.0' encoding='ISO-8859-1'?><a>\xC3\xA4</a>";
@@ -66,6 +66,8 @@ TEST(QRVDOMDocument, ReportsErrorsAndKeepsTheOldDocumentAfterAFatalOne) {
   EXPECT_EQ(fatal.number, 2497);
   EXPECT_THAT(fatal.text.c_str(), HasSubstr("(settings, 2, "));
   EXPECT_EQ(document.getDOMDocumentElement().getNodeName(), u"old");
+  EXPECT_EQ(QRVDOMDocument::parseDocument({"<a>"}, {}, document), -2);
+  EXPECT_THAT(messages.last().text.c_str(), HasSubstr("(0, 1, "));
 
   EXPECT_EQ(QRVDOMDocument::parseDocument({"<!DOCTYPE a [<!ELEMENT a EMPTY>]><a>1</a>"}, {}, document, true),
             1);
@@ -100,7 +102,7 @@ TEST(QRVDOMDocument, TakesADocumentThatIsNestedAsDeeplyAsItIsLong) {
   EXPECT_THAT(written(document).size(), testing::Gt(text.size()));
 }
 
-// ---- Navigation ---------------------------------------------------------------------------------------------
+// ---- Navigation -------------------------------------------------------------------------------------------
 
 TEST(QRVDOMDocument, WalksElementsAndPassesOverOtherNodes) {
   const QRVDOMDocument document = parsed("<r>t<!--c--><a/><b/> <a i='2'/><x:a/></r>");
@@ -152,7 +154,7 @@ TEST(QRVDOMDocument, AHandleKeepsItsDocumentAlive) {
   EXPECT_EQ(node.getParentNode().getNodeName(), u"a");
 }
 
-// ---- Attributes and contents --------------------------------------------------------------------------------
+// ---- Attributes and contents ------------------------------------------------------------------------------
 
 TEST(QRVDOMDocument, ReadsAttributesAsTextsAndNumbers) {
   const QRVDOMDocument document = parsed("<a t='x &lt;&#228;' e='' i=' 7 ' r='1e3' bad='12x'/>");
@@ -247,7 +249,7 @@ TEST(QRVDOMDocument, ReadsArraysOfTexts) {
   EXPECT_EQ(texts, nullptr);
 }
 
-// ---- Changes and writing ------------------------------------------------------------------------------------
+// ---- Changes and writing ----------------------------------------------------------------------------------
 
 TEST(QRVDOMDocument, MakesAndChangesDocuments) {
   QRVDOMDocument document;
