@@ -7,14 +7,14 @@
 #include "export.h"
 
 class QRV_EXPORT QRVLocale {
- public:
+public:
   QRVLocale() = default;  // ICU's default locale, with '.' whatever that locale uses
   explicit QRVLocale(const icu::Locale &locale);
 
   const icu::Locale &icuLocale() const { return ivLocale; }
   char decimalSeparator() const { return ivDecimalSeparator; }
 
- private:
+private:
   icu::Locale ivLocale;
   char ivDecimalSeparator = '.';
 };

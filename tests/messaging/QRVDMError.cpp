@@ -1,6 +1,7 @@
+#include "QRVDMError.h"
+
 #include <thread>
 
-#include "QRVDMError.h"
 #include "QRVTrace.h"
 #include "messaging.h"
 

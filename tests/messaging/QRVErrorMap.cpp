@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
-
 #include "QRVErrorMap.h"
+
+#include <gtest/gtest.h>
 
 namespace {
 

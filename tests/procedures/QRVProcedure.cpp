@@ -1,6 +1,6 @@
-#include <gmock/gmock.h>
-
 #include "QRVProcedure.h"
+
+#include <gmock/gmock.h>
 
 using testing::StartsWith;
 

@@ -1,9 +1,10 @@
 // What counts as a number in a text, and how numbers are written.
+#include "QRVNumber.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "QRVNumber.h"
 #include "QRVString.h"
 
 namespace {

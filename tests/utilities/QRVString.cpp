@@ -1,9 +1,9 @@
 // Searching, editing and comparing texts, in the code pages where characters take different numbers of bytes.
+#include "QRVString.h"
+
 #include <gmock/gmock.h>
 
 #include <sstream>
-
-#include "QRVString.h"
 
 namespace {
 

@@ -1,4 +1,6 @@
 // The trace: which statements are written, where, and what the environment fixes.
+#include "QRVTrace.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -8,7 +10,6 @@
 #include <fstream>
 #include <thread>
 
-#include "QRVTrace.h"
 #include "scratch.h"
 
 using testing::ElementsAre;

@@ -1,4 +1,6 @@
 // The record of a failed assertion and the report on the environment.
+#include "QRVUDiagnostics.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -7,7 +9,6 @@
 #include <fstream>
 #include <sstream>
 
-#include "QRVUDiagnostics.h"
 #include "scratch.h"
 
 using testing::AllOf;

@@ -1,4 +1,6 @@
 // Fixed-record files with the failures they keep, lines, and paths.
+#include "QRVUFile.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -6,7 +8,6 @@
 #include <sstream>
 
 #include "QRVUError.h"
-#include "QRVUFile.h"
 #include "QRVUTempFile.h"
 
 using testing::ElementsAre;

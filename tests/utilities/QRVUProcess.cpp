@@ -1,12 +1,12 @@
 // Clean-up functions at the end of the process. Each case ends a child process and reads what it wrote.
+#include "QRVUProcess.h"
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
-
-#include "QRVUProcess.h"
 
 using testing::ExitedWithCode;
 using testing::KilledBySignal;

@@ -1,4 +1,6 @@
 // Temporary files: who can read them, and that none stays behind.
+#include "QRVUTempFile.h"
+
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -8,7 +10,6 @@
 #include <thread>
 #include <vector>
 
-#include "QRVUTempFile.h"
 #include "scratch.h"
 
 using testing::ExitedWithCode;

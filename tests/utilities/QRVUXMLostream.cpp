@@ -1,9 +1,9 @@
 // The XML writer: layout, escapes, numbers.
+#include "QRVUXMLostream.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>
-
-#include "QRVUXMLostream.h"
 
 namespace {
 

@@ -1,9 +1,10 @@
 // Documents as people and the system write them: what is read, what is written again, and what is refused.
+#include "QRVDataMining.h"
+
 #include <gtest/gtest.h>
 
 #include <fstream>
 
-#include "QRVDataMining.h"
 #include "QRVTrace.h"
 #include "scratch.h"
 

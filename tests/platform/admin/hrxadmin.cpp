@@ -1,6 +1,6 @@
-#include <gtest/gtest.h>
-
 #include "hrxadmin.h"
+
+#include <gtest/gtest.h>
 
 TEST(AdministrativeApi, TellsTheProcessorSpeedAndRefusesEverythingElse) {
   float speed = 0;

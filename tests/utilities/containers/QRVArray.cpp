@@ -1,8 +1,8 @@
+#include "QRVArray.h"
+
 #include <gmock/gmock.h>
 
 #include <string>
-
-#include "QRVArray.h"
 
 using testing::ElementsAre;
 

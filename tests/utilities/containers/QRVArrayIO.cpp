@@ -1,8 +1,8 @@
+#include "QRVArrayIO.h"
+
 #include <gmock/gmock.h>
 
 #include <sstream>
-
-#include "QRVArrayIO.h"
 
 using testing::ElementsAre;
 

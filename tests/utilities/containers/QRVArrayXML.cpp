@@ -1,8 +1,8 @@
+#include "QRVArrayXML.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>
-
-#include "QRVArrayXML.h"
 
 namespace {
 

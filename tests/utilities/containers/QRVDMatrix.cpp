@@ -1,9 +1,9 @@
+#include "QRVDMatrix.h"
+
 #include <gmock/gmock.h>
 
 #include <limits>
 #include <random>
-
-#include "QRVDMatrix.h"
 
 using testing::ElementsAre;
 

@@ -1,8 +1,9 @@
+#include "QRVMatrix.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>
 
-#include "QRVMatrix.h"
 #include "QRVString.h"
 
 namespace {

@@ -1,10 +1,10 @@
+#include "QRVSort.h"
+
 #include <gmock/gmock.h>
 
 #include <algorithm>
 #include <random>
 #include <vector>
-
-#include "QRVSort.h"
 
 namespace {
 

@@ -1,8 +1,9 @@
+#include "QRVArrayXML.h"
+
 #include <gmock/gmock.h>
 
 #include <sstream>
 
-#include "QRVArrayXML.h"
 #include "QRVDOMDocument.h"
 
 namespace {

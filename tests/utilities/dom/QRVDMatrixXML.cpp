@@ -1,8 +1,8 @@
+#include "QRVDMatrixXML.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>
-
-#include "QRVDMatrixXML.h"
 
 namespace {
 

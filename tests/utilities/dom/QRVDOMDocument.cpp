@@ -1,8 +1,9 @@
+#include "QRVDOMDocument.h"
+
 #include <gmock/gmock.h>
 
 #include <fstream>
 
-#include "QRVDOMDocument.h"
 #include "QRVMsg.h"
 
 using testing::ElementsAre;

@@ -1,3 +1,5 @@
+#include "QRVXMLReader.h"
+
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -5,7 +7,6 @@
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 
-#include "QRVXMLReader.h"
 #include "scarceMemory.h"
 
 namespace {
