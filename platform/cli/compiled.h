@@ -12,4 +12,11 @@ struct Finalize {
 };
 using CompiledStatement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
+// Null when SQLite refuses the text; its error then stands on the connection.
+inline CompiledStatement compile(sqlite3 *database, const char *text) {
+  sqlite3_stmt *compiled = nullptr;
+  sqlite3_prepare_v2(database, text, -1, &compiled, nullptr);
+  return CompiledStatement(compiled);
+}
+
 }  // namespace hrx

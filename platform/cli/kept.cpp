@@ -21,14 +21,13 @@ void add(std::vector<Named> &list, const char *schema, const char *name) {
 
 // The first number that the query answers, 0 without a row.
 int numberFrom(sqlite3 *database, const std::string &query, const Named &named = {}) {
-  sqlite3_stmt *compiled = nullptr;
-  if (sqlite3_prepare_v2(database, query.c_str(), -1, &compiled, nullptr)) throw failureOf(database);
-  const CompiledStatement statement(compiled);
-  sqlite3_bind_text(compiled, 1, named.name.c_str(), -1, SQLITE_STATIC);
-  sqlite3_bind_text(compiled, 2, named.schema.c_str(), -1, SQLITE_STATIC);
-  const int code = sqlite3_step(compiled);
+  const CompiledStatement statement = compile(database, query.c_str());
+  if (!statement) throw failureOf(database);
+  sqlite3_bind_text(statement.get(), 1, named.name.c_str(), -1, SQLITE_STATIC);
+  sqlite3_bind_text(statement.get(), 2, named.schema.c_str(), -1, SQLITE_STATIC);
+  const int code = sqlite3_step(statement.get());
   if (code != SQLITE_ROW && code != SQLITE_DONE) throw failureOf(database);
-  return code == SQLITE_ROW ? sqlite3_column_int(compiled, 0) : 0;
+  return code == SQLITE_ROW ? sqlite3_column_int(statement.get(), 0) : 0;
 }
 
 // A virtual table may change without a write. A table of which no column is read comes as the statement spells it:

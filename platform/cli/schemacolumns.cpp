@@ -63,8 +63,8 @@ public:
 
   // Trailing blanks do not count in the name of the only table wanted.
   int begin(sqlite3_value *tableName) {
-    ivTables = compiled(tablesQuery);
-    ivColumns = compiled(columnsQuery);
+    ivTables = compile(ivSchema.database, tablesQuery);
+    ivColumns = compile(ivSchema.database, columnsQuery);
     if (!ivTables || !ivColumns) return sqlite3_errcode(ivSchema.database);
     if (tableName && sqlite3_value_text(tableName)) {
       const std::string_view name(reinterpret_cast<const char *>(sqlite3_value_text(tableName)));
@@ -108,12 +108,6 @@ public:
   }
 
 private:
-  CompiledStatement compiled(const char *query) const {
-    sqlite3_stmt *statement = nullptr;
-    sqlite3_prepare_v2(ivSchema.database, query, -1, &statement, nullptr);
-    return CompiledStatement(statement);
-  }
-
   int nextTable() {
     do {
       // A view whose tables are gone answers with a plain error: it has no columns.
@@ -148,8 +142,7 @@ private:
   bool ivIsAtEnd = false;
 };
 
-// ---- The functions through which SQLite reads a virtual table
-// -------------------------------------------------
+// ---- The functions through which SQLite reads a virtual table -------------------------------------------
 
 // Nothing may be thrown through SQLite; all that is thrown here is a lack of memory.
 template <class Action>

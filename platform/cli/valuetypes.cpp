@@ -35,14 +35,12 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
 // Rows that cannot be read tell nothing: whoever reads the table hears why.
 void ValueTypes::read(sqlite3 *database) {
   ivTypes.clear();
-  sqlite3_stmt *compiled = nullptr;
-  sqlite3_prepare_v2(database, ivQuery.c_str(), -1, &compiled, nullptr);
-  const CompiledStatement rows(compiled);
-  while (sqlite3_step(compiled) == SQLITE_ROW) {
-    for (int i = 0; i < sqlite3_column_count(compiled); ++i) {
-      const int type = sqlite3_column_type(compiled, i);
+  const CompiledStatement rows = compile(database, ivQuery.c_str());
+  while (sqlite3_step(rows.get()) == SQLITE_ROW) {
+    for (int i = 0; i < sqlite3_column_count(rows.get()); ++i) {
+      const int type = sqlite3_column_type(rows.get(), i);
       if (type == SQLITE_NULL) continue;
-      int &highest = ivTypes[sqlite3_column_name(compiled, i)];
+      int &highest = ivTypes[sqlite3_column_name(rows.get(), i)];
       highest = std::max(highest, type);
     }
   }

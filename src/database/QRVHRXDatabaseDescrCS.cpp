@@ -9,10 +9,6 @@ void traceStep(const std::string &step) {
   QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
 }
 
-const char *orNull(const QRVString &text) {
-  return text.isEmpty() ? nullptr : text.c_str();
-}
-
 }  // namespace
 
 QRVHRXDatabaseDescrCS::QRVHRXDatabaseDescrCS(const QRVString &dbName, const QRVString &userId,
@@ -40,10 +36,11 @@ bool QRVHRXDatabaseDescrCS::connect() {
   if (SQLAllocEnv(&ivHenv) != SQL_SUCCESS) return failed("SQLAllocEnv");
   if (SQLAllocConnect(ivHenv, &ivHdbc) != SQL_SUCCESS) return failed("SQLAllocConnect");
 
-  const bool sendsUser = !ivCallerConnection && !ivPassword.isEmpty();
-  if (SQLConnect(ivHdbc, ivCallerConnection ? nullptr : ivDbName.c_str(), SQL_NTS,
-                 sendsUser ? orNull(ivUserId) : nullptr, SQL_NTS, sendsUser ? ivPassword.c_str() : nullptr,
-                 SQL_NTS) != SQL_SUCCESS)
+  const bool hasPassword = !ivCallerConnection && !ivPassword.isEmpty();
+  const char *database = ivCallerConnection ? nullptr : ivDbName.c_str();
+  const char *user = hasPassword && !ivUserId.isEmpty() ? ivUserId.c_str() : nullptr;
+  const char *password = hasPassword ? ivPassword.c_str() : nullptr;
+  if (SQLConnect(ivHdbc, database, SQL_NTS, user, SQL_NTS, password, SQL_NTS) != SQL_SUCCESS)
     return failed("SQLConnect");
   // Training data is read as it is, without waiting for the writers of other rows.
   if (SQLSetConnectOption(ivHdbc, SQL_TXN_ISOLATION, SQL_TXN_READ_UNCOMMITTED) != SQL_SUCCESS)

@@ -1,12 +1,13 @@
 #include "QRVSqlName.h"
 
+#include "QRVNumber.h"
+
 namespace {
 
 QRVString withQuotesDoubled(const QRVString &name, char quote) {
-  std::string_view text = name.view();
-  text = text.substr(0, text.find_last_not_of(' ') + 1);
   std::string result;
-  for (char character : text) result.append(character == quote ? 2 : 1, character);
+  for (char character : qrvRemoveTrailingBlanks(name.view()))
+    result.append(character == quote ? 2 : 1, character);
   return QRVString(std::move(result));
 }
 

@@ -27,7 +27,7 @@ public:
   ~QRVStpManager();
 
   // The connection of the call; null without one.
-  QRVHRXDatabaseDescrCS *getDatabaseDescr() { return ivDatabase ? &*ivDatabase : nullptr; }
+  QRVHRXDatabaseDescrCS *getDatabaseDescr() { return ivDatabase.get(); }
   // Makes the caller's work durable at once.
   short stpCommit();
 

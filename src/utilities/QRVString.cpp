@@ -1,6 +1,5 @@
 #include "QRVString.h"
 
-#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 
 #include <algorithm>
@@ -9,6 +8,7 @@
 #include <ostream>
 
 #include "QRVCodepage.h"
+#include "QRVWords.h"
 
 namespace {
 
@@ -28,21 +28,14 @@ QRVString fromUnits(std::u16string_view units) {
   return QRVString(QRVUTF16ptr{units}, QRVString::getDefaultConverter());
 }
 
-// A single unit will do: no white space takes two.
-bool isBlank(char16_t unit) {
-  return u_isWhitespace(unit);
-}
-
-// The runs of units that are no blanks.
 template <class Units>
 std::vector<Units> splitWords(Units text) {
   std::vector<Units> words;
-  for (auto end = text.begin();;) {
-    const auto start = std::find_if_not(end, text.end(), isBlank);
-    if (start == text.end()) return words;
-    end = std::find_if(start, text.end(), isBlank);
-    words.emplace_back(start, end);
-  }
+  qrvForEachWord(text, [&](Units word) {
+    words.push_back(word);
+    return true;
+  });
+  return words;
 }
 
 // Eight bytes as a number that is ordered as the bytes are when they compare as signed values.
@@ -122,7 +115,7 @@ QRVString &QRVString::replaceAll(const QRVString &pattern, const QRVString &repl
 
 QRVString &QRVString::stripLeadingBlanks() {
   const auto stripped = [&](auto text) {
-    const size_t blanks = std::find_if_not(text.begin(), text.end(), isBlank) - text.begin();
+    const size_t blanks = std::find_if_not(text.begin(), text.end(), qrvIsBlank) - text.begin();
     return blanks == 0 ? *this : fromUnits(text.substr(blanks));
   };
   return *this = onUnits(stripped, *this);
@@ -130,7 +123,7 @@ QRVString &QRVString::stripLeadingBlanks() {
 
 QRVString &QRVString::stripTrailingBlanks() {
   const auto stripped = [&](auto text) {
-    const size_t blanks = std::find_if_not(text.rbegin(), text.rend(), isBlank) - text.rbegin();
+    const size_t blanks = std::find_if_not(text.rbegin(), text.rend(), qrvIsBlank) - text.rbegin();
     return blanks == 0 ? *this : fromUnits(text.substr(0, text.size() - blanks));
   };
   return *this = onUnits(stripped, *this);

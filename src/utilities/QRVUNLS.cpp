@@ -3,6 +3,8 @@
 // signed byte, so that 0x80 to 0xFF stand as 65408 to 65535.
 #include "QRVUNLS.h"
 
+#include <cstring>
+
 namespace {
 
 // Stored descriptions depend on these three: they never change.
@@ -20,11 +22,8 @@ void scramble(std::string &bytes) {
 }  // namespace
 
 QRVString QRVUNLS::encodeNLS(const QRVString &text) {
-  std::string bytes;
-  for (char16_t unit : text.asUTF16(QRVString::getDefaultConverter())) {
-    bytes += static_cast<char>(unit >> 8);
-    bytes += static_cast<char>(unit);
-  }
+  const std::u16string units = text.asUTF16BE(QRVString::getDefaultConverter());
+  std::string bytes(reinterpret_cast<const char *>(units.data()), 2 * units.size());
   scramble(bytes);
   std::string form;
   for (signed char byte : bytes) form += std::to_string(static_cast<uint16_t>(byte)) + ' ';
@@ -40,10 +39,7 @@ QRVString QRVUNLS::decodeNLS(const QRVString &form) {
   }
   if (bytes.size() % 2 != 0) return {};
   scramble(bytes);
-  std::u16string units;
-  for (size_t i = 0; i < bytes.size(); i += 2) {
-    units += static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) << 8 |
-                                   static_cast<unsigned char>(bytes[i + 1]));
-  }
-  return QRVString(QRVUTF16ptr{units}, QRVString::getDefaultConverter());
+  std::u16string units(bytes.size() / 2, u'\0');
+  std::memcpy(units.data(), bytes.data(), bytes.size());
+  return QRVString(QRVUTF16BEptr{units}, QRVString::getDefaultConverter());
 }

@@ -24,7 +24,7 @@ protected:
   }
   ~Trace() override { QRVTrace::exit(); }
 
-  std::string path(const std::string &name = "test.log") const { return scratch.path(name); }
+  std::string path(const std::string &name = "test.log") const { return scratch / name; }
 
   short init(QRVTRCLVL level = QRVTRC_BASIC, QRV_Component component = QRV_ALL_COMPONENTS) {
     const short status =

@@ -124,16 +124,16 @@ TEST(Document, TracesTheElementThatComesTwice) {
   QRVTrace::init("", "test.log", "", QRVTRC_MOST, "", QRV_MODELING, nullptr, nullptr);
   EXPECT_EQ(QRVCategoryMatrix().parseString("<CategoryMatrix><Matrix/><Matrix/></CategoryMatrix>"), 1);
   QRVTrace::exit();
-  std::ifstream file(scratch.path("test.log"));
+  std::ifstream file(scratch / "test.log");
   const std::string trace(std::istreambuf_iterator<char>(file), {});
   EXPECT_NE(trace.find("parse error: element CMatrix appears twice\n"), trace.npos) << trace;
 }
 
 TEST(Document, ShowsNothingOfTheServersFilesAndDoesNotGrowByItself) {
   const Scratch scratch;
-  std::ofstream(scratch.path("secret")) << "secret";
-  std::ofstream(scratch.path("entities")) << "<!ENTITY e 'secret'>";
-  const std::string file = "'file://" + scratch.path("secret") + "'>";
+  std::ofstream(scratch / "secret") << "secret";
+  std::ofstream(scratch / "entities") << "<!ENTITY e 'secret'>";
+  const std::string file = "'file://" + scratch / "secret" + "'>";
   std::string bomb = "<!ENTITY e0 '0123456789'>";
   for (int i = 1; i < 9; ++i) {
     bomb += "<!ENTITY e" + std::to_string(i) + " '";
@@ -141,7 +141,7 @@ TEST(Document, ShowsNothingOfTheServersFilesAndDoesNotGrowByItself) {
     bomb += "'>";
   }
   for (const std::string &subset :
-       {"<!ENTITY e SYSTEM " + file, "<!ENTITY % p SYSTEM 'file://" + scratch.path("entities") + "'>%p;",
+       {"<!ENTITY e SYSTEM " + file, "<!ENTITY % p SYSTEM 'file://" + scratch / "entities" + "'>%p;",
         bomb + "<!ENTITY e '&e8;'>"}) {
     QRVCategoryMatrix matrix;
     EXPECT_NE(
@@ -175,11 +175,11 @@ TEST(Document, IsReadInTheThreadsCodePage) {
 
 TEST(Document, IsReadFromAFile) {
   const Scratch scratch;
-  std::ofstream(scratch.path("a.xml")) << "<MiningData\nname='a\nb'/>";
+  std::ofstream(scratch / "a.xml") << "<MiningData\nname='a\nb'/>";
   QRVMiningData data;
-  EXPECT_EQ(data.parseFile(scratch.path("a.xml")), 0);
+  EXPECT_EQ(data.parseFile(scratch / "a.xml"), 0);
   EXPECT_EQ(data.name.get(), "a b");
-  EXPECT_EQ(data.parseFile(scratch.path("b.xml")), -2);
+  EXPECT_EQ(data.parseFile(scratch / "b.xml"), -2);
 }
 
 }  // namespace

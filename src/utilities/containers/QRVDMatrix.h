@@ -40,6 +40,7 @@ public:
 
   long getNbRows() const { return ivRows; }
   long getNbColumns() const { return ivColumns; }
+  long diagonalSize() const { return std::min(ivRows, ivColumns); }
   bool isSymmetric() const { return ivSymmetric; }
   T getDiagDefault() const { return ivDiagDefault; }
   T getOffDiagDefault() const { return ivOffDiagDefault; }
@@ -79,7 +80,6 @@ private:
     return row < column ? column * (column + 1) / 2 + row : row * (row + 1) / 2 + column;
   }
   long denseSize() const { return ivSymmetric ? ivRows * (ivRows + 1) / 2 : ivRows * ivColumns; }
-  long diagonalSize() const { return std::min(ivRows, ivColumns); }
   T sparseElement(long row, long column) const;
   const Cell *findCell(long row, long column) const;  // null when there is none
   void putCell(long row, long column, T value);

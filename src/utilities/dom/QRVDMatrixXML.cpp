@@ -16,7 +16,7 @@ void writeCell(QRVUXMLostream &out, long row, long column, double value) {
 
 void writeDiagonal(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
   QRVArray<double> values;
-  for (long i = 0; i < std::min(matrix.getNbRows(), matrix.getNbColumns()); ++i) {
+  for (long i = 0; i < matrix.diagonalSize(); ++i) {
     values.addAsLast(matrix.getElement(i, i));
   }
   qrvWriteArrayXML(out, &values);
@@ -34,7 +34,7 @@ void writeRows(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
 
 void writeCells(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
   if (matrix.getState() == QRVMAT_DIAG_SPARSE) {
-    for (long i = 0; i < std::min(matrix.getNbRows(), matrix.getNbColumns()); ++i) {
+    for (long i = 0; i < matrix.diagonalSize(); ++i) {
       const double value = matrix.getElement(i, i);
       if (value != matrix.getDefault(i, i)) writeCell(out, i, i, value);
     }

@@ -1,10 +1,9 @@
 // The typed readers of attributes and contents: one way for every type, with texts as QRVString and numbers
 // straight from the UTF-16 of the document.
-#include <unicode/uchar.h>
-
 #include "QRVDOMDocument.h"
 #include "QRVMsg.h"
 #include "QRVNumber.h"
+#include "QRVWords.h"
 
 namespace {
 
@@ -31,30 +30,6 @@ bool convert(const QRVDOMDocument &, std::u16string_view text, Number &value) {
   return ok;
 }
 
-// ---- Items ------------------------------------------------------------------------------------------------
-
-bool isBlank(char16_t unit) {
-  const bool isPrintable = unit > u' ' && unit < 0x7F;  // nearly always
-  return !isPrintable && (unit == u' ' || u_isWhitespace(unit));
-}
-
-std::u16string_view strip(std::u16string_view text) {
-  while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
-  return text;
-}
-
-// Calls add(word) for each word, as long as it answers true.
-template <class Add>
-bool forEachWord(std::u16string_view text, Add add) {
-  for (text = strip(text); !text.empty();) {
-    const auto end = std::ranges::find_if(text, isBlank);
-    if (!add(std::u16string_view(text.begin(), end))) return false;
-    text = strip({end, text.end()});
-  }
-  return true;
-}
-
 // ---- Texts in quotes --------------------------------------------------------------------------------------
 
 // A quote behind a backslash is part of a text.
@@ -78,7 +53,7 @@ DOMString handleQuoteInString(std::u16string_view text) {
 
 template <class Number>
 bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVArray<Number> &array) {
-  return forEachWord(content, [&](std::u16string_view word) {
+  return qrvForEachWord(content, [&](std::u16string_view word) {
     Number value;
     if (!convert(document, word, value)) return false;
     array.addAsLast(value);
@@ -93,15 +68,15 @@ bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVAr
   };
   while (!content.empty()) {
     const size_t open = findQuote(content, 0);
-    if (open == npos) return forEachWord(content, add);
+    if (open == npos) return qrvForEachWord(content, add);
     const size_t close = findQuote(content, open + 1);
     if (close == npos) {
       QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2497, {document.DOMStringToQRVString(content)});
       return false;
     }
-    forEachWord(content.substr(0, open), add);
+    qrvForEachWord(content.substr(0, open), add);
     add(content.substr(open + 1, close - open - 1));
-    content = strip(content.substr(close + 1));
+    content = qrvStrip(content.substr(close + 1));
   }
   return true;
 }
@@ -132,7 +107,7 @@ short QRVDOMDocument::getContentArray(const DOM_Node &node, std::unique_ptr<QRVA
   if (!node.isElement()) return -2;
   long expected = -1;  // any number of items
   getAttributeValue(node, "n", expected);
-  const std::u16string_view content = strip(node.getFirstChild().getNodeValue());
+  const std::u16string_view content = qrvStrip(node.getFirstChild().getNodeValue());
   if (expected != 0 && content.empty()) return -2;
 
   const long possible = content.size() / 2 + 1;  // whatever "n" claims

@@ -3,29 +3,14 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
 #include <vector>
 
 #include "database.h"
+#include "folder.h"
 #include "hrxcli.h"
-
-// A folder that ends with the test.
-class Folder {
-public:
-  Folder() {
-    char name[] = "/tmp/hrxtestXXXXXX";
-    ivPath = mkdtemp(name);
-  }
-  ~Folder() { std::filesystem::remove_all(ivPath); }
-  std::string operator/(const std::string &name) const { return (ivPath / name).string(); }
-
-private:
-  std::filesystem::path ivPath;
-};
 
 // A connection as the extender makes it: to the caller's database, or to a file of its own.
 class Client {

@@ -1,30 +1,26 @@
 // The program hrx as a user starts it.
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <filesystem>
 #include <fstream>
+
+#include "folder.h"
 
 namespace {
 
 class Command : public testing::Test {
 protected:
-  void SetUp() override { ASSERT_NE(mkdtemp(folder.data()), nullptr); }
-  void TearDown() override { std::filesystem::remove_all(folder); }
-
   // Output, messages and exit status of "hrx ARGUMENTS", run in the folder.
   std::string hrx(const std::string &arguments) const {
-    FILE *pipe = popen(("cd " + folder + " && " HRX_PROGRAM " " + arguments + " 2>&1; echo $?").c_str(), "r");
+    FILE *pipe =
+        popen(("cd " + folder.path() + " && " HRX_PROGRAM " " + arguments + " 2>&1; echo $?").c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     pclose(pipe);
     return output;
   }
-  void write(const std::string &file, const std::string &text) const {
-    std::ofstream(folder + '/' + file) << text;
-  }
+  void write(const std::string &file, const std::string &text) const { std::ofstream(folder / file) << text; }
 
-  std::string folder = std::filesystem::temp_directory_path() / "hrxXXXXXX";
+  const Folder folder;
 };
 
 TEST_F(Command, runsScriptsOnOneDatabaseOneAfterTheOther) {
@@ -46,7 +42,7 @@ TEST_F(Command, changesNothingWhenAScriptIsMissing) {
   write("a.sql", "CREATE TABLE t(a);");
   EXPECT_EQ(hrx("test.db a.sql missing.sql"), "hrx: cannot read missing.sql\n1\n");
   EXPECT_EQ(hrx("test.db a.sql ."), "hrx: cannot read .\n1\n");
-  EXPECT_FALSE(std::filesystem::exists(folder + "/test.db"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "test.db"));
 }
 
 TEST_F(Command, refusesAFileThatIsNoDatabase) {

@@ -1,23 +1,19 @@
 #include <gtest/gtest.h>
 #include <session.h>
-#include <unistd.h>
 
 #include <sstream>
+
+#include "folder.h"
 
 namespace {
 
 // Runs a script on a fresh database with the routines of the folder extender/; gives results and messages in
 // order.
 std::string answerTo(const std::string &script, bool keepGoing = true) {
-  std::string folder = std::filesystem::temp_directory_path() / "hrxXXXXXX";
-  if (mkdtemp(folder.data()) == nullptr) return "no temporary folder";
+  const Folder folder;
   std::istringstream statements(script);
   std::ostringstream output;
-  {
-    hrx::Session session(folder + "/test.db", TEST_EXTENDER, output, output);
-    session.run(statements, keepGoing);
-  }
-  std::filesystem::remove_all(folder);
+  hrx::Session(folder / "test.db", TEST_EXTENDER, output, output).run(statements, keepGoing);
   return output.str();
 }
 

@@ -1,0 +1,21 @@
+// A folder for the files of one test, which ends with it.
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+class Folder {
+public:
+  Folder() {
+    if (!mkdtemp(ivPath.data())) std::abort();
+  }
+  ~Folder() { std::filesystem::remove_all(ivPath); }
+  Folder(const Folder &) = delete;
+
+  const std::string &path() const { return ivPath; }
+  std::string operator/(const std::string &name) const { return ivPath + "/" + name; }
+
+private:
+  std::string ivPath = "/tmp/qrvtestXXXXXX";
+};
