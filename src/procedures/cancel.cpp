@@ -12,12 +12,10 @@ extern "C" QRV_EXPORT int qrv_spCancelRequest(const char *progressTable, const u
     error.setDatabaseInfo("", progressTable, manager.getDatabaseDescr());
     if (error.initStatus(false) < 0) return manager.stpSetSQLState();
 
-    // A task that does not run (any more) needs no cancelling: that is no failure.
+    // A task that does not run (any more) needs no cancelling: that leaves no error, unlike a table that fails.
     QRVMsg &messaging = *QRVMsg::getInstance();
-    if (!messaging.itaskIsRunning()) return;
-    if (messaging.iwriteCancelRequest() < 0) {
-      error.synchronizeWithKernelError();
-      manager.stpSetSQLState();
-    }
+    if (messaging.itaskIsRunning()) messaging.iwriteCancelRequest();
+    error.synchronizeWithKernelError();
+    if (error.getErrorMsgId() != 0) manager.stpSetSQLState();
   });
 }
