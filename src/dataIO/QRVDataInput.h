@@ -1,0 +1,107 @@
+// QRVDataInput is how every engine reads its records: a cursor with fields, which hold the values of the current
+// record.
+//
+//   if (input.open() < 0) ...
+//   while (input.getNextRecord()) use(input.getFields());
+//   if (input.getState() != QRVDataInput::END_OF_DATA) ...
+//
+// Data sources (QRVDataSourceInput) make the records: from a table, from a matrix. Filters (QRVInputFilter) lie on top
+// of another input and share its fields. After rewind the same records come in the same order.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "QRVCategoricalField.h"
+#include "QRVNumericField.h"
+
+class QRV_EXPORT QRVDataInput {
+public:
+  enum State : int { OPEN, END_OF_DATA, FAILED, CLOSED };
+
+  QRVDataInput() = default;
+  QRVDataInput(const QRVDataInput &) = delete;
+  QRVDataInput &operator=(const QRVDataInput &) = delete;
+  virtual ~QRVDataInput() = default;
+
+  // ---- Records ---------------------------------------------------------------------------------------------------
+  virtual short open() = 0;
+  virtual bool getNextRecord() = 0;  // false at the end, after a failure, and when the input is not open
+  virtual bool skipRecord(long count) = 0;
+  virtual short rewind() = 0;
+  virtual void close() = 0;
+  virtual State getState() const = 0;
+  virtual long getRecordNumber() const = 0;  // records delivered since open or rewind
+  virtual long getInputSize() = 0;           // records of a whole pass; -1 when they cannot be counted
+
+  // ---- Fields; they belong to the data source ---------------------------------------------------------------------
+  const std::vector<QRVField *> &getFields() const { return ivFields; }
+  QRVField *findField(const QRVString &name) const;  // null when there is none
+  std::vector<QRVNumericField *> getContinuousFields() const;
+  std::vector<QRVField *> getDiscreteFields() const;  // categories first, then discrete numbers
+  // Those fields of each kind that have one of the names, in the order of the names.
+  std::vector<QRVNumericField *> getContinuousFields(std::span<const QRVString> names) const;
+  std::vector<QRVField *> getDiscreteFields(std::span<const QRVString> names) const;
+  std::vector<QRVNumericField *> getDiscreteNumericFields(std::span<const QRVString> names) const;
+  std::vector<QRVCategoricalField *> getDiscreteNonNumericFields(std::span<const QRVString> names) const;
+
+protected:
+  std::vector<QRVField *> ivFields;
+};
+
+// An input that makes its records itself. What is left to a source are the five operations at the end: they read and
+// move, and set ivState when there is no next record.
+class QRV_EXPORT QRVDataSourceInput : public QRVDataInput {
+public:
+  const QRVString &getName() const { return ivName; }  // in messages, and of mappings; may be empty
+
+  short open() override;
+  bool getNextRecord() override;
+  bool skipRecord(long count) override;
+  short rewind() override;
+  void close() override;
+  State getState() const override { return ivState; }
+  long getRecordNumber() const override { return ivRecordNumber; }
+
+protected:
+  explicit QRVDataSourceInput(const QRVString &name) : ivName(name) {}
+  template <class Field>
+  Field &addField(std::unique_ptr<Field> field) {
+    Field &added = *field;
+    ivFields.push_back(field.get());
+    ivOwnedFields.push_back(std::move(field));
+    return added;
+  }
+
+  virtual short open2() = 0;
+  virtual bool getNextRecord2() = 0;
+  virtual bool skipRecord2(long count) = 0;
+  virtual short rewind2() = 0;
+  virtual void close2() = 0;
+
+  State ivState = CLOSED;
+  long ivRecordNumber = 0;
+
+private:
+  QRVString ivName;
+  std::vector<std::unique_ptr<QRVField>> ivOwnedFields;
+};
+
+// An input on top of another one. By itself it changes nothing.
+class QRV_EXPORT QRVInputFilter : public QRVDataInput {
+public:
+  short open() override { return ivInput.open(); }
+  bool getNextRecord() override { return ivInput.getNextRecord(); }
+  bool skipRecord(long count) override { return ivInput.skipRecord(count); }
+  short rewind() override { return ivInput.rewind(); }
+  void close() override { ivInput.close(); }
+  State getState() const override { return ivInput.getState(); }
+  long getRecordNumber() const override { return ivInput.getRecordNumber(); }
+  long getInputSize() override { return ivInput.getInputSize(); }
+
+protected:
+  explicit QRVInputFilter(QRVDataInput &input);  // which outlives the filter
+
+  QRVDataInput &ivInput;
+};

@@ -1,0 +1,36 @@
+// How often each value of a discrete field occurs, by the index that the field gives its values.
+#pragma once
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+struct QRVDiscreteStatistics {
+  std::vector<long> frequencies;  // by value index; may end before the field's last value
+  long outOfRange = 0;            // values without an index
+  long totalFrequency = 0;        // records, with and without a value
+  bool complete = false;
+
+  void update(long index, bool valid, long count = 1) {
+    totalFrequency += count;
+    if (!valid) return;
+    if (index < 0) {
+      outOfRange += count;
+      return;
+    }
+    if (static_cast<size_t>(index) >= frequencies.size()) frequencies.resize(index + 1);
+    frequencies[index] += count;
+  }
+
+  long getFrequency(long index) const {
+    return static_cast<size_t>(index) < frequencies.size() ? frequencies[index] : 0;
+  }
+  long getSumOfFrequencies() const { return std::accumulate(frequencies.begin(), frequencies.end(), 0L); }
+  long missing() const { return totalFrequency - outOfRange - getSumOfFrequencies(); }
+  // The index of the most frequent value, the first one of equals; -1 without values.
+  long getMode() const {
+    return frequencies.empty()
+               ? -1
+               : std::max_element(frequencies.begin(), frequencies.end()) - frequencies.begin();
+  }
+};
