@@ -34,3 +34,20 @@ private:
   QRVString ivDbProdName;
   int ivConnectCount = 0;
 };
+
+// A user of a connection: connects and terminates in pairs. Without success it is false.
+class QRVDatabaseUse {
+public:
+  explicit QRVDatabaseUse(QRVHRXDatabaseDescrCS &database)
+      : ivDatabase(database), ivIsConnected(database.DbConnect()) {}
+  ~QRVDatabaseUse() {
+    if (ivIsConnected) ivDatabase.DbTerminate();
+  }
+  QRVDatabaseUse(const QRVDatabaseUse &) = delete;
+  QRVDatabaseUse &operator=(const QRVDatabaseUse &) = delete;
+  explicit operator bool() const { return ivIsConnected; }
+
+private:
+  QRVHRXDatabaseDescrCS &ivDatabase;
+  bool ivIsConnected;
+};
