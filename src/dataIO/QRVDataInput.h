@@ -35,6 +35,17 @@ public:
   virtual long getRecordNumber() const = 0;  // records delivered since open or rewind
   virtual long getInputSize() = 0;           // records of a whole pass; -1 when they cannot be counted
 
+  // A whole pass from open to close, with a call of take() for each record. Returns -2 when the input fails.
+  template <class Take>
+  short forEachRecord(Take take) {
+    const short rc = open();
+    if (rc < 0) return rc;
+    while (getNextRecord()) take();
+    const bool complete = getState() == END_OF_DATA;
+    close();
+    return complete ? 0 : -2;
+  }
+
   // ---- Fields; they belong to the data source ---------------------------------------------------------------------
   const std::vector<QRVField *> &getFields() const { return ivFields; }
   QRVField *findField(const QRVString &name) const;  // null when there is none
