@@ -1,0 +1,36 @@
+// Large objects in tables of the user: stored models, and the documents of tasks. One row holds one object; an
+// id column names it.
+//
+// Everything runs in the caller's unit of work, which is his to commit. A write that fails leaves the row as it
+// was.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "QRVHRXDatabaseDescrCS.h"
+#include "QRVResultType.h"
+
+// Where an object lies. The names are as the catalog has them; the table may stand alone or as SCHEMA.TABLE.
+struct QRVLobLocator {
+  QRVString tableName, lobColName, lobIdColName, lobId;
+};
+
+class QRV_EXPORT QRVDBLobHandler {
+public:
+  explicit QRVDBLobHandler(QRVHRXDatabaseDescrCS &database) : ivDatabase(database) {}
+
+  // The bytes of an object; nothing when they cannot be read, which has been raised. A column of a structured
+  // type can give the text of its value instead.
+  enum Form { STORED, XMLDATA };
+  std::optional<std::string> readLOBIntoBuffer(const QRVLobLocator &locator, Form form = STORED);
+
+  // Puts the object in the place of whatever has the id. A model of a kind that has a column type of its own
+  // must go into such a column. Returns 0, or -2 when nothing was written, which has been raised.
+  short writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
+                           QRV_ResultType kind = QRV_NO_RESULT);
+
+private:
+  QRVHRXDatabaseDescrCS &ivDatabase;
+};
