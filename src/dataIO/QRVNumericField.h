@@ -38,6 +38,8 @@ public:
   void setValueRange(const std::vector<double> &values);  // closes it on these values, in this order
   // What is below the lower or above the upper limit is an outlier. Equal limits are none.
   void setLimits(double lower, double upper);
+  double getLowerLimit() const { return ivLowerLimit; }
+  double getUpperLimit() const { return ivUpperLimit; }
   void setOutlierTreatment(QRV_OutlierTreatment treatment) { ivOutlierTreatment = treatment; }
   QRV_OutlierTreatment getOutlierTreatment() const { return ivOutlierTreatment; }
   // Values that differ by the length are the same, such as hours of the day. 0: not cyclic.

@@ -32,6 +32,8 @@ class QRV_EXPORT QRVUXMLostream {
 public:
   explicit QRVUXMLostream(std::ostream &out) : ivOut(out) {}  // which must outlive the writer
 
+  bool hasFailed() const { return ivOut.fail(); }
+
   void writeXMLdecl();
   void writePIqrv(std::string_view name, int value);  // the system's own instruction: <?qrv name="1" ?>
 

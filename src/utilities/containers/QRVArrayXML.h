@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <concepts>
 #include <type_traits>
 
 #include "QRVArray.h"
@@ -19,22 +20,28 @@ inline QRVString qrvQuoted(QRVString text) {
   return "\"" + text + "\"";
 }
 
-// Writes at least n values: those beyond the end of the list are its init value. -2 when there is no list.
-template <class T>
-int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1) {
-  if (!values) return -2;
-  n = std::max(n, values->numberOfElements());
+// Writes the values that a function gives for 0 to n - 1.
+template <std::invocable<long> ValueAt>
+void qrvWriteArrayXML(QRVUXMLostream &out, long n, ValueAt valueAt) {
+  using T = std::remove_cvref_t<std::invoke_result_t<ValueAt, long>>;
   out.startElem("Array");
   out.writeAttr("n", n);
   out.writeAttr("type", std::is_integral_v<T> ? "int" : std::is_floating_point_v<T> ? "real" : "string");
   for (long i = 0; i < n; ++i) {
     out.writePCDATA(" ");
     if constexpr (std::is_arithmetic_v<T>) {
-      out.writePCDATA((*values)[i]);
+      out.writePCDATA(valueAt(i));
     } else {
-      out.writePCDATA(qrvQuoted((*values)[i]).view());
+      out.writePCDATA(qrvQuoted(valueAt(i)).view());
     }
   }
   out.endElem("Array");
+}
+
+// Writes at least n values: those beyond the end of the list are its init value. -2 when there is no list.
+template <class T>
+int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1) {
+  if (!values) return -2;
+  qrvWriteArrayXML(out, std::max(n, values->numberOfElements()), [values](long i) { return (*values)[i]; });
   return 0;
 }

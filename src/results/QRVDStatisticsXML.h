@@ -1,0 +1,18 @@
+// The statistics of one field as PMML elements, for all records of a result and for each of its groups. Discrete and
+// continuous values have the same two parts:
+//
+//   what all values have in common    <Counts totalFreq="10" invalidFreq="0" missingFreq="1"/>
+//                                     <NumericInfo minimum="18" ... /> for continuous ones
+//   what there is of every value,     <Array n="2" type="int"> 6 3</Array>
+//   or of every bucket                and two more, with the sums of the values and of their squares
+#pragma once
+
+#include "QRVNumericField.h"
+#include "QRVUXMLostream.h"
+
+void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics);
+void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
+
+// At least so many frequencies: those of values that do not occur are 0.
+void qrvWriteValuesXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics, long nbValues);
+void qrvWriteValuesXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
