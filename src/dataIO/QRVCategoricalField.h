@@ -7,8 +7,9 @@ class QRV_EXPORT QRVCategoricalField : public QRVField {
 public:
   explicit QRVCategoricalField(const QRVString &name, QRV_FieldType type = QRV_CATEGORICAL);
 
-  void setValue(std::string_view text);  // blank texts are missing values
-  void setMissing();                     // or the replacement of missing values
+  void setValue(std::string_view text);        // blank texts are missing values
+  void setStringValue(std::string_view text);  // also a blank text is a value, as in the columns of a table
+  void setMissing();                           // or the replacement of missing values
   // A value also when it is empty: a category of its own, such as the blanks of a table.
   void setCategory(std::string_view text) {
     ivText = text;

@@ -2,35 +2,37 @@
 // a histogram.
 //
 // The histogram has n regular buckets, each from its lower limit up to but not including its upper one, and two open
-// ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on. Its layout is given in the
-// values themselves (ABSOLUTE) and then counted in the first pass over the data; or it depends on what the first pass
-// finds, on the standard deviation or the range, and is counted in a second one:
+// ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on.
 //
-//   update(...) for each record, complete(), update2(...) for each record again, complete2()
+// When the limits are given in the values themselves, buckets are counted in the first pass over the data. Limits
+// that depend on the data (on the standard deviation, on the range) are known after it, and need a second pass:
+//
+//   update(...) for each record, complete()
+//   if (!isComplete()) update2(...) for each record again, complete2()
 #pragma once
 
 #include <span>
 #include <vector>
 
+#include "QRVString.h"
 #include "export.h"
 
-// The unit of bucket widths and limits. The nice ones are rounded to 1, 2, 2.5 or 5 times a power of ten.
+// The unit of limits. Equal buckets with nice limits get a width of 1, 2, 2.5 or 5 times a power of ten.
 enum QRV_WidthUnit : int {
-  QRV_ABSOLUTE,
-  QRV_STAND_DEV,
-  QRV_RANGE,
+  QRV_ABSOLUTE,   // the values themselves
+  QRV_STAND_DEV,  // standard deviations around the mean
+  QRV_RANGE,      // parts of the range of the values, around the mean
   QRV_NICE_ABSOLUTE,
   QRV_NICE_STAND_DEV,
   QRV_NICE_RANGE,
 };
 
 struct QRVBucketLayout {
-  long nbBuckets = 10;     // 0: the width alone decides, counted from 0
-  double width = 0;        // 0: the range in nbBuckets equal parts
-  double lowestLimit = 0;  // the limits count when the lowest lies below the highest
-  double highestLimit = 0;
+  long nbBuckets = 10;                       // equal ones between the two limits,
+  double lowestLimit = 0, highestLimit = 0;  // which are the extremes of the data unless lowest < highest
   QRV_WidthUnit unit = QRV_ABSOLUTE;
-  std::vector<double> limits = {};  // explicit limits, ascending; they override the rest
+  std::vector<double> limits =
+      {};  // of every regular bucket, ascending; they override all of the above but the unit
 };
 
 class QRV_EXPORT QRVContinuousStatistics {
@@ -41,23 +43,32 @@ public:
   void update(double value, bool valid, long count = 1);
   void complete();
   void update2(double value, bool valid, long count = 1);
-  bool complete2();  // false when the histogram needs another pass
+  void complete2();
+
+  // Starts the first pass with values that were counted one by one. A histogram that depends on the data is laid out
+  // by them, and stays if nearly all other values fit in.
+  void startWith(std::span<const double> values, std::span<const long> frequencies);
+  bool isSecondPassNeeded() const;  // as far as the first pass has seen the data
 
   // ---- Results -------------------------------------------------------------------------------------------------
-  long getTotalFrequency() const { return ivTotalFrequency; }  // records, with and without a value
-  long getNbValidValues() const { return ivNbValidValues; }
-  double getMinimum() const { return ivMinimum; }
-  double getMaximum() const { return ivMaximum; }
-  double getValuesSum() const { return ivValuesSum; }
-  double getSquaresSum() const { return ivSquaresSum; }
+  long getTotalFrequency() const { return ivTotals.records; }
+  long getNbValidValues() const { return ivTotals.validValues; }
+  double getMinimum() const { return ivTotals.minimum; }
+  double getMaximum() const { return ivTotals.maximum; }
+  double getValuesSum() const { return ivTotals.valuesSum; }
+  double getSquaresSum() const { return ivTotals.squaresSum; }
   double getMean() const;
   double getVariance() const;  // of a sample
 
   // ---- The histogram -------------------------------------------------------------------------------------------
-  bool isComplete() const { return ivBucketsComplete; }
-  bool isCountedInFirstPass() const { return ivFreqInFirstPass; }
-  const QRVBucketLayout &getLayout() const { return ivLayout; }
-  long getNbBuckets() const { return ivLayout.nbBuckets; }
+  bool isComplete() const { return ivIsComplete; }
+  bool isCountedInFirstPass() const;
+  // What other statistics need for the same buckets.
+  QRVBucketLayout getLayout() const;
+  long getNbBuckets() const { return ivLimits.empty() ? ivLayout.nbBuckets : std::ssize(ivLimits) - 1; }
+  // Both are 0 as long as the limits depend on data that is not known yet.
+  double getLowestLimit() const { return ivLimits.empty() ? 0 : ivLimits.front(); }
+  double getHighestLimit() const { return ivLimits.empty() ? 0 : ivLimits.back(); }
 
   struct Bucket {
     double lowerLimit, upperLimit;  // of the open ones: the extremes of the data
@@ -67,9 +78,36 @@ public:
   Bucket getBucket(long number) const;  // 0 to getNbBuckets() + 1
   long getHistoBucket(double value) const;
 
+  // The same for loops over all buckets, by their numbers; empty before any is counted.
+  std::span<const long> getFrequencies() const { return ivFrequencies; }
+  std::span<const double> getValuesSums() const { return ivValuesSums; }
+  std::span<const double> getSquaresSums() const { return ivSquaresSums; }
+
+  // ---- Stored statistics ---------------------------------------------------------------------------------------
+  struct Totals {
+    long records = 0, validValues = 0;
+    double minimum = 0, maximum = 0;  // of the valid values, 0 without any
+    double valuesSum = 0, squaresSum = 0;
+  };
+  // Takes these numbers in place of everything that was counted, and completes them. The three lists go by bucket
+  // number; each may be shorter or empty. Returns -2 for frequencies that cannot be right; the totals stay then.
+  short set(const Totals &totals, std::span<const long> frequencies, std::span<const double> valuesSums,
+            std::span<const double> squaresSums);
+
 private:
-  QRVBucketLayout ivLayout;
-  bool ivFreqInFirstPass = false, ivBasicComplete = false, ivBucketsComplete = false;
-  long ivTotalFrequency = 0, ivNbValidValues = 0;
-  double ivMinimum = 0, ivMaximum = 0, ivValuesSum = 0, ivSquaresSum = 0;
+  void setLimits(std::vector<double> limits, double width);
+  void setEqualLimits(double lowest, double highest, long nbBuckets);
+  void makeAbsoluteLimits();
+  void clearBuckets();
+  void countInBucket(double value, long count);
+
+  QRVBucketLayout ivLayout;  // as it was asked for
+  Totals ivTotals;
+  bool ivIsComplete = false;
+  bool ivIsProvisional = false;  // the limits come from the first part of the data
+
+  std::vector<double> ivLimits;     // of the regular buckets; empty until they are known
+  double ivWidth = 0;               // of equal buckets; 0: each has its own
+  std::vector<long> ivFrequencies;  // these three by bucket number
+  std::vector<double> ivValuesSums, ivSquaresSums;
 };

@@ -84,12 +84,26 @@ public:
   bool updateDiscrStatistics();
   void completeDiscrStatistics();  // and closes the value range
   const QRVDiscreteStatistics *getDiscrStatistics() const { return ivDiscrStatistics.get(); }  // null: none
+  // Returns -2 and changes nothing when there are more frequencies than values.
+  short setStatistics(const QRVDiscreteStatistics &statistics);
 
 protected:
-  QRVField(const QRVString &name, QRV_FieldType type, QRVHashTable::Keys values)
-      : ivName(name), ivFieldType(type), ivValues(std::make_unique<QRVHashTable>(values)) {}
+  QRVField(const QRVString &name, QRV_FieldType type) : ivName(name), ivFieldType(type) {}
 
   virtual long findIndex() const = 0;  // of the current value, which is valid
+  virtual void forceContinuous() {}
+
+  template <class Value>
+  long indexOf(const Value &value) const {
+    if (!ivValues) return UnknownValue;
+    if (ivValueRangeClosed || ivMaxNbExceeded) {
+      const long index = ivValues->lookup(value);
+      return ivMaxNbExceeded && index >= ivMaxNbOfDiscreteValues ? UnknownValue : index;
+    }
+    return ivValues->convert(value);
+  }
+  // Closes the value range on these values. Those that were counted keep their frequency under the new index.
+  void replaceValues(std::unique_ptr<QRVHashTable> values);
 
   QRVString ivName;
   std::optional<QRVString> ivAlias;
@@ -100,7 +114,7 @@ protected:
   mutable long ivIndex = MissingValue;
   std::optional<QRVString> ivReplacement;
 
-  std::unique_ptr<QRVHashTable> ivValues;
+  std::unique_ptr<QRVHashTable> ivValues;  // null: the field is continuous
   long ivMaxNbOfDiscreteValues = 100;
   bool ivMaxNbExceeded = false, ivValueRangeClosed = false;
   const QRVDNameMapping *ivNameMapping = nullptr;

@@ -20,17 +20,20 @@ public:
   QRVHashTable(const QRVHashTable &) = delete;
   QRVHashTable &operator=(const QRVHashTable &) = delete;
 
-  long numberOfValues() const;
+  long numberOfValues() const {
+    return static_cast<long>(ivKeys == TEXTS ? ivOriginals.size() : ivOriginalReals.size());
+  }
 
-  // The index of a value: convert gives a new value the next one, lookup answers Unknown.
+  // The index of a value: convert gives a new value the next one, lookup answers Unknown. A table of numbers reads a
+  // text as number, a table of texts writes a number with up to 15 digits.
   long convert(std::string_view text);
   long convert(double number);
   long lookup(std::string_view text) const;
   long lookup(double number) const;
 
-  // The value of an index below numberOfValues.
-  std::string_view original(long index) const;
-  double originalReal(long index) const;
+  // The value of an index below numberOfValues, in a table of texts and in one of numbers.
+  std::string_view original(long index) const { return *ivOriginals[index]; }
+  double originalReal(long index) const { return ivOriginalReals[index]; }
 
 private:
   struct TextHash {

@@ -2,6 +2,8 @@
 // QRV_NUMERIC field starts as discrete and turns continuous with the first value too many.
 #pragma once
 
+#include <cmath>
+
 #include "QRVContinuousStatistics.h"
 #include "QRVField.h"
 
@@ -18,6 +20,7 @@ public:
 
   // ---- The value of the current record ---------------------------------------------------------------------------
   void setValue(double value) {
+    if (!std::isfinite(value)) return setMissing();  // sums and buckets could not hold it
     ivValue = value;
     ivValid = true;
     ivIndexCached = false;
@@ -38,6 +41,7 @@ public:
   void setValueRange(const std::vector<double> &values);  // closes it on these values, in this order
   // What is below the lower or above the upper limit is an outlier. Equal limits are none.
   void setLimits(double lower, double upper);
+  bool hasLimits() const { return ivLowerLimit < ivUpperLimit; }
   double getLowerLimit() const { return ivLowerLimit; }
   double getUpperLimit() const { return ivUpperLimit; }
   void setOutlierTreatment(QRV_OutlierTreatment treatment) { ivOutlierTreatment = treatment; }
@@ -51,12 +55,13 @@ public:
   void initContStatistics();
   void updateContStatistics();  // counts the current value in the first pass over the data,
   void completeContStatistics();
-  bool secondPassNeeded() const;
-  void updateContStatistics2();    // and in the second
-  bool completeContStatistics2();  // false when another pass is needed
+  bool secondPassNeeded() const;  // as far as the first has seen the data
+  void updateContStatistics2();   // and in the second
+  void completeContStatistics2();
   const QRVContinuousStatistics *getContStatistics() const { return ivContStatistics.get(); }  // null: none
+  using QRVField::setStatistics;
   void setStatistics(const QRVContinuousStatistics &statistics);
-  void forceContinuous();  // with the frequencies that were counted so far
+  void forceContinuous() override;  // with the frequencies that were counted so far
 
   // Of either kind of statistics; nothing when there are none.
   struct Summary {
@@ -73,6 +78,5 @@ private:
   double ivLowerLimit = 0, ivUpperLimit = 0;
   QRV_OutlierTreatment ivOutlierTreatment = QRV_AS_IS;
   double ivCycleBegin = 0, ivCycleLength = 0;
-  QRVBucketLayout ivBuckets;  // of the statistics to come
   std::unique_ptr<QRVContinuousStatistics> ivContStatistics;
 };

@@ -22,6 +22,7 @@ public:
 
 private:
   void updateStatistics();
+  void moveContinuousFields();
   void endPass();
 
   std::vector<QRVNumericField *> ivContinuousFields;

@@ -1,0 +1,59 @@
+// A data source whose records stand in the test.
+#pragma once
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "QRVDataInput.h"
+
+class Records : public QRVDataSourceInput {
+public:
+  using Value = std::optional<std::string>;  // none: missing
+
+  explicit Records(std::vector<std::vector<Value>> records = {})
+      : QRVDataSourceInput("RECORDS"), ivRecords(std::move(records)) {}
+  using QRVDataSourceInput::addField;
+  template <class Field>
+  Field &add(const char *name, QRV_FieldType type) {
+    return addField(std::make_unique<Field>(name, type));
+  }
+  void append(std::vector<Value> record) { ivRecords.push_back(std::move(record)); }
+
+  long getInputSize() override { return std::ssize(ivRecords); }
+
+private:
+  short open2() override { return rewind2(); }
+  short rewind2() override {
+    ivNext = 0;
+    ivState = OPEN;
+    return 0;
+  }
+  bool getNextRecord2() override {
+    if (!skipRecord2(1)) return false;
+    for (size_t i = 0; i < ivFields.size(); ++i) setValue(*ivFields[i], ivRecords[ivNext - 1][i]);
+    return true;
+  }
+  bool skipRecord2(long count) override {
+    if (ivNext + count > ivRecords.size())
+      ivState = END_OF_DATA;
+    else
+      ivNext += count;
+    return ivState == OPEN;
+  }
+  void close2() override {}
+
+  static void setValue(QRVField &field, const Value &value) {
+    if (!field.isNumeric()) {
+      auto &category = static_cast<QRVCategoricalField &>(field);
+      value ? category.setValue(*value) : category.setMissing();
+    } else {
+      auto &number = static_cast<QRVNumericField &>(field);
+      value ? number.setValue(std::stod(*value)) : number.setMissing();
+    }
+  }
+
+  std::vector<std::vector<Value>> ivRecords;
+  size_t ivNext = 0;
+};
