@@ -89,6 +89,7 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
       case SQLITE_TRANSACTION:
       case SQLITE_SAVEPOINT:
         if (std::string_view(first) == "ROLLBACK") effects->changesAll = true;
+        effects->setsSavepoint = action == SQLITE_SAVEPOINT && std::string_view(first) == "BEGIN";
         break;
       default:
         effects->changesAll = true;

@@ -30,6 +30,7 @@ struct Named {
 struct Effects {
   std::vector<Named> reads, writes, calls;
   bool changesAll = false;  // a schema, the set of schemas, or back to an older state
+  bool setsSavepoint = false;
 
   bool changesRows() const { return !writes.empty() && !changesAll; }
 };

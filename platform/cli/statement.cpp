@@ -67,7 +67,8 @@ SQLRETURN Statement::run() {
   for (size_t i = 0; i < parameterCount(); ++i) {
     ivParameters[i].bindTo(statement.handle(), static_cast<int>(i + 1));
   }
-  const bool beginsWork = !sqlite3_stmt_readonly(statement.handle()) && ivConnection.beginWork();
+  const bool changes = !sqlite3_stmt_readonly(statement.handle()) || statement.effects().setsSavepoint;
+  const bool beginsWork = changes && ivConnection.beginWork();
   try {
     if (statement.columns() > 0) return read();
     return change();

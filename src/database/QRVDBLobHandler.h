@@ -1,8 +1,8 @@
 // Large objects in tables of the user: stored models, and the documents of tasks. One row holds one object; an
 // id column names it.
 //
-// Everything runs in the caller's unit of work, which is his to commit. A write that fails leaves the row as it
-// was.
+// All runs in the caller's unit of work, which is the caller's to commit. A write that fails leaves the row as
+// it was.
 #pragma once
 
 #include <optional>
@@ -11,6 +11,7 @@
 
 #include "QRVHRXDatabaseDescrCS.h"
 #include "QRVResultType.h"
+#include "QRVStatement.h"
 
 // Where an object lies. The names are as the catalog has them; the table may stand alone or as SCHEMA.TABLE.
 struct QRVLobLocator {
@@ -32,5 +33,9 @@ public:
                            QRV_ResultType kind = QRV_NO_RESULT);
 
 private:
+  // Whether the table has both columns, of suitable types. The result is the id as a parameter.
+  std::optional<QRVSqlParameter> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
+  bool replace(const QRVLobLocator &locator, const QRVSqlParameter &id, std::string_view bytes);
+
   QRVHRXDatabaseDescrCS &ivDatabase;
 };

@@ -1,6 +1,9 @@
 #include "QRVConnection.h"
 
+#include <utility>
+
 #include "QRVMsg.h"
+#include "QRVStatement.h"
 
 bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
   const bool done = SQLTransact(ivHenv, ivHdbc, completion) == SQL_SUCCESS;
@@ -20,6 +23,23 @@ bool QRVConnection::commit(bool force) {
 
 bool QRVConnection::rollback() {
   return ivCallerConnection || endUnitOfWork(SQL_ROLLBACK, "rollback");
+}
+
+bool QRVConnection::setSavepoint() {
+  ivHasSavepoint = QRVStatement(*this, "SAVEPOINT").execute("SAVEPOINT QRV");
+  return ivHasSavepoint;
+}
+
+bool QRVConnection::releaseSavepoint() {
+  if (!QRVStatement(*this, "RELEASE").execute("RELEASE SAVEPOINT QRV")) return false;
+  ivHasSavepoint = false;
+  return true;
+}
+
+void QRVConnection::undoToSavepoint() {
+  if (!std::exchange(ivHasSavepoint, false)) return;
+  QRVStatement undo(*this, "ROLLBACK");
+  if (undo.execute("ROLLBACK TO SAVEPOINT QRV")) undo.execute("RELEASE SAVEPOINT QRV");
 }
 
 short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {

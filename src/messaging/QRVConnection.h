@@ -23,6 +23,12 @@ public:
   bool commit(bool force);
   bool rollback();
 
+  // Several changes as one: after setSavepoint they are either released together or undone. Whoever commits a
+  // row of his own in between, as a message does in the error table, undoes first what is unfinished.
+  bool setSavepoint();
+  bool releaseSavepoint();
+  void undoToSavepoint();  // nothing without one
+
   // Raises the oldest diagnostics of a statement, or of the connection itself, as message 2303. Returns its
   // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives
   // the SQLSTATE.
@@ -40,4 +46,6 @@ protected:
 
 private:
   bool endUnitOfWork(SQLUSMALLINT completion, const char *operation);
+
+  bool ivHasSavepoint = false;
 };

@@ -151,6 +151,7 @@ QRVReportTable::Failure QRVReportTable::deleteOldRecords(const QRVCallId &callId
 
 bool QRVReportTable::insert(const std::vector<QRVSqlValue> &row) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Insert Stmt: " << ivInsertStatement);
+  connection().undoToSavepoint();  // or the commit below would keep half of a change
   std::vector<QRVSqlParameter> parameters;
   for (const QRVColumnDefinition &column : ivColumns) {
     const size_t position = parameters.size();

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr size_t PieceSize = 8192;  // of a large object
+
 // What the call-level interface is told of a value: where it lies, and its length or what stands for one.
 struct Argument {
   const void *address;
@@ -19,6 +21,8 @@ struct ArgumentOf {
   Argument operator()(const QRVCallId &id) const {
     return {id.getCallId(), id.getCallId() ? QRVCallId::Length : SQL_NULL_DATA};
   }
+  // The server gives the address back when it wants the bytes.
+  Argument operator()(const QRVLargeObject &object) const { return {&object, SQL_DATA_AT_EXEC}; }
 };
 
 }  // namespace
@@ -56,12 +60,12 @@ bool QRVStatement::bind(std::vector<QRVSqlParameter> parameters) {
   ivParameters = std::move(parameters);
   ivIndicators.resize(ivParameters.size());
   for (size_t i = 0; i < ivParameters.size(); ++i) {
-    const auto &[type, size, value] = ivParameters[i];
+    const auto &[type, size, value, scale] = ivParameters[i];
     const Argument argument = std::visit(ArgumentOf(), value);
     ivIndicators[i] = argument.indicator;
     const SQLINTEGER bufferSize = type.cType == SQL_C_CHAR ? size + 1 : size;
     if (!ivHandle ||
-        !check(SQLBindParameter(ivHandle, i + 1, SQL_PARAM_INPUT, type.cType, type.sqlType, size, 0,
+        !check(SQLBindParameter(ivHandle, i + 1, SQL_PARAM_INPUT, type.cType, type.sqlType, size, scale,
                                 const_cast<void *>(argument.address), bufferSize, &ivIndicators[i]),
                "Binding of parameter " + std::to_string(i + 1) + " to " + ivName)) {
       return false;
@@ -79,8 +83,24 @@ bool QRVStatement::execute(const std::string &text) {
 }
 
 bool QRVStatement::executed(SQLRETURN result) {
+  void *object = nullptr;
+  while (result == SQL_NEED_DATA) {
+    result = SQLParamData(ivHandle, &object);  // which also tells that the object before is complete
+    if (result == SQL_NEED_DATA) result = send(*static_cast<const QRVLargeObject *>(object));
+  }
   ivFoundRows = result != SQL_NO_DATA_FOUND;
   return !ivFoundRows || check(result, "Execution of " + ivName);
+}
+
+// The statement goes on needing data until the server has been told that this was all.
+SQLRETURN QRVStatement::send(const QRVLargeObject &object) {
+  for (std::string_view rest = object.bytes; !rest.empty();) {
+    const std::string_view piece = rest.substr(0, PieceSize);
+    const SQLRETURN result = SQLPutData(ivHandle, piece.data(), static_cast<SQLINTEGER>(piece.size()));
+    if (result != SQL_SUCCESS) return result;
+    rest.remove_prefix(piece.size());
+  }
+  return SQL_NEED_DATA;
 }
 
 int32_t QRVStatement::rowCount() {
@@ -98,4 +118,22 @@ bool QRVStatement::fetch() {
   if (!ivHandle) return false;
   const SQLRETURN result = SQLFetch(ivHandle);
   return result != SQL_NO_DATA_FOUND && check(result, "Execution of Fetching Result on " + ivName);
+}
+
+// The server tells with each piece how much was still to come before it: the rest is read at once.
+std::optional<std::string> QRVStatement::getData(SQLUSMALLINT column) {
+  std::string value(PieceSize, '\0');
+  for (size_t read = 0; ivHandle;) {
+    const size_t room = value.size() - read;
+    SQLINTEGER left = SQL_NULL_DATA;
+    const SQLRETURN result =
+        SQLGetData(ivHandle, column, SQL_C_BINARY, value.data() + read, static_cast<SQLINTEGER>(room), &left);
+    const bool hasMore = result == SQL_SUCCESS_WITH_INFO && left > static_cast<SQLINTEGER>(room);
+    if (!hasMore && !check(result, "Reading a value of " + ivName)) break;
+    if (left < 0) break;
+    value.resize(read + left);
+    if (!hasMore) return value;
+    read += room;
+  }
+  return std::nullopt;
 }

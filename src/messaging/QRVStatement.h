@@ -8,15 +8,23 @@
 // SQL_SUCCESS alone is success; a change that finds no row to change is one, too.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
 #include "QRVCallId.h"
 #include "QRVConnection.h"
 
+// Bytes of any number, which the server asks for piece by piece. They stay the caller's.
+struct QRVLargeObject {
+  std::string_view bytes;
+};
+
 // A value for a column; std::monostate is NULL.
-using QRVSqlValue = std::variant<std::monostate, int32_t, double, QRVString, QRVCallId, TIMESTAMP_STRUCT>;
+using QRVSqlValue =
+    std::variant<std::monostate, int32_t, double, QRVString, QRVCallId, TIMESTAMP_STRUCT, QRVLargeObject>;
 
 // How the values of a column travel.
 struct QRVSqlType {
@@ -28,6 +36,7 @@ struct QRVSqlParameter {
   QRVSqlType type;
   int32_t size;  // of the column in bytes; 0 for numbers
   QRVSqlValue value;
+  int16_t scale = 0;  // of a DECIMAL column
 };
 
 class QRV_EXPORT QRVStatement {
@@ -52,11 +61,14 @@ public:
     return bindColumn(column, SQL_C_CHAR, text, Size);
   }
   bool fetch();  // false after the last row, and when it failed
+  // A value of that row, however long it is: nothing for NULL, and when it failed.
+  std::optional<std::string> getData(SQLUSMALLINT column);
   bool hasFailed() const { return !ivHandle; }
 
 private:
   bool bindColumn(SQLUSMALLINT column, SQLSMALLINT type, void *value, SQLINTEGER size);
   bool executed(SQLRETURN result);
+  SQLRETURN send(const QRVLargeObject &object);
   bool check(SQLRETURN result, const std::string &step);
   void drop();
 

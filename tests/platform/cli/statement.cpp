@@ -141,6 +141,15 @@ TEST_F(StatementTest, ForgetsAnInsertWhoseDataNeverCame) {
   EXPECT_EQ(Statement(client).rows("SELECT COUNT(*) FROM MODELS"), Rows{"0"});
 }
 
+TEST_F(StatementTest, KeepsWhatFollowsASavepointInTheUnitOfWork) {
+  Client client;
+  Statement statement(client);
+  for (const char *text : {"SAVEPOINT S", "DELETE FROM DATA", "RELEASE SAVEPOINT S"})
+    EXPECT_EQ(statement.run(text), SQL_SUCCESS) << text;
+  EXPECT_EQ(client.rollback(), SQL_SUCCESS);
+  EXPECT_EQ(statement.rows("SELECT COUNT(*) FROM DATA"), Rows{"2"});
+}
+
 TEST_F(StatementTest, CarriesModelsBetweenFilesAndColumns) {
   Client client;
   const std::string source = folder / "source", target = folder / "target";
