@@ -40,6 +40,7 @@ public:
 
   const QRVString &getErrorMsg() const { return ivLastMessage.text; }
   int32_t getErrorMsgId() const { return ivLastMessage.number; }
+  short getErrorSeverity() const { return ivLastMessage.severity; }
   QRVString getExternalMsgId() const;  // "00000" without a message
 
   UConverter *getConverter() const { return ivConverter.get(); }  // null for an unknown code page

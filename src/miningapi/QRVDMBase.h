@@ -18,7 +18,8 @@ public:
   const QRVString &getCodePage() const { return ivCodePage; }
   const QRVCallId &getCallId() const { return ivCallId; }
 
-  // The last message: its number (0: none), its SQLSTATE and its full text.
+  // The last message: its severity and number (0: none), its SQLSTATE and its full text.
+  short getStatus() const { return ivError ? ivError->getErrorSeverity() : short(QRV_ERROR); }
   int32_t getErrorMsgId() const { return ivError ? ivError->getErrorMsgId() : 0; }
   QRVString getExternalMsgId() const { return ivError ? ivError->getExternalMsgId() : QRVString(); }
   QRVString getErrorMsg() const { return ivError ? ivError->getErrorMsg() : QRVString(); }

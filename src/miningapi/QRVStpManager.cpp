@@ -1,13 +1,5 @@
 #include "QRVStpManager.h"
 
-#include <cstdio>
-
-void QRVStpAnswer::set(const char *state, const char *text) const {
-  if (!sqlState || !diagText) return;
-  std::snprintf(sqlState, 6, "%s", state);
-  std::snprintf(diagText, LongestText + 1, "%s", text);
-}
-
 QRVStpManager::QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage,
                              const QRVCallId &callId, QRVStpAnswer answer, Connects connects)
     : QRVDMBase(rc, QRV_CALL_SQL, callName, QRVString::getDefaultLocale(), codePage, callId),
@@ -45,5 +37,5 @@ void QRVStpManager::exception(short severity, QRV_Component component, int32_t n
 }
 
 void QRVStpManager::stpSetSQLState() const {
-  ivAnswer.set(getExternalMsgId().c_str(), getErrorMsg().upToBytes(QRVStpAnswer::LongestText).c_str());
+  ivAnswer.set(error());
 }

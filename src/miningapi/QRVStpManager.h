@@ -4,17 +4,7 @@
 
 #include "QRVDMBase.h"
 #include "QRVHRXDatabaseDescrCS.h"
-
-// The two texts in which the server looks for a failure. They belong to the server; a success leaves them alone.
-struct QRVStpAnswer {
-  static constexpr int LongestText = 70;  // bytes
-
-  char *sqlState;  // 5 characters and a NUL
-  char *diagText;  // at most LongestText bytes and a NUL
-
-  // Allocates nothing: also the end of memory is told.
-  void set(const char *state, const char *text) const;
-};
+#include "QRVServerCall.h"
 
 class QRV_EXPORT QRVStpManager : public QRVDMBase {
 public:

@@ -1,17 +1,6 @@
 #include "QRVProcedure.h"
 
-#include <cstring>
-
 #include "QRVTrace.h"
-
-QRVString qrvCodePageOf(const void *databaseInformation) {
-  struct {
-    uint32_t singleByte, doubleByte, mixed;
-  } codePages;
-  constexpr size_t place = 260;  // in the server's record
-  std::memcpy(&codePages, static_cast<const char *>(databaseInformation) + place, sizeof codePages);
-  return QRVString::fromNumber(codePages.mixed != 0 ? codePages.mixed : codePages.singleByte);
-}
 
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work) {

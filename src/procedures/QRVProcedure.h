@@ -35,6 +35,3 @@ struct QRVProcedure {
 // leaves the frame, and none passes for a success.
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work);
-
-// The code page of the call as the objects of the call take it: a CCSID in decimal.
-QRVString qrvCodePageOf(const void *databaseInformation);

@@ -26,6 +26,7 @@
 #include <iosfwd>
 #include <optional>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "QRVString.h"
@@ -242,6 +243,22 @@ public:
       : QRVXMLChildrenOf<Element>(owner, false, use) {}
   const std::vector<Element> &get() const { return this->ivChildren; }
   const Element &get(size_t index) const { return this->read(index); }
+  // For loops that change the elements.
+  auto begin() { return this->ivChildren.begin(); }
+  auto end() { return this->ivChildren.end(); }
+  // The first element whose name, or another attribute, is this text; null when there is none.
+  const Element *find(const QRVString &text, QRVXMLText Element::*attribute = &Element::name) const {
+    for (const Element &element : this->ivChildren) {
+      if ((element.*attribute).get() == text) return &element;
+    }
+    return nullptr;
+  }
+  Element *find(const QRVString &text, QRVXMLText Element::*attribute = &Element::name) {
+    return const_cast<Element *>(std::as_const(*this).find(text, attribute));
+  }
+  void erase(const Element *element) {  // one that find has found
+    this->ivChildren.erase(this->ivChildren.begin() + (element - this->ivChildren.data()));
+  }
   // The list for change. One that was empty has a blank element now.
   std::vector<Element> &open() {
     if (!this->contains()) add();

@@ -1,0 +1,45 @@
+// What stands for one SQL value of a mining type, or for one task: the text of a "DataMining" document, read into
+// its elements. A class of values has nothing but its operations:
+//
+//   QRVDMMiningData data(rc, call, xml);  // call: any object of the same call
+//   if (rc < 0 || data.parse() < 0 || data.setWhereClause("AGE > 30") < 0) return ...
+//   xml = data.buildXml();
+//
+// An operation that changes the value returns a status, negative for a refusal, which changes nothing. An operation
+// that answers returns std::optional, which is empty for what is absent and for a refusal; getStatus tells the two
+// apart. The reason of a refusal has been raised in both cases.
+#pragma once
+
+#include "QRVDMBase.h"
+#include "QRVDataMining.h"
+
+// The text of a mining value on its way into or out of an operation of another one. It may also be a single child
+// of the document, such as "<MiningData>...</MiningData>".
+struct QRVDMXml {
+  QRVString text;
+};
+
+class QRV_EXPORT QRVDMValue : public QRVDMBase {
+public:
+  // An empty text is a value without content.
+  QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+             const QRVString &codePage, const QRVString &xml, const QRVCallId &callId = {});
+  // A further value in the same call.
+  QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml);
+  virtual ~QRVDMValue() = default;
+
+  // Reads the text; before this the value has no content. People may write '<', '>' and '&' as they are in it.
+  short parse();
+  QRVString buildXml() const;
+  const QRVDataMining &getDocument() const { return ivDocument; }
+
+protected:
+  // What a class does with the document that has been read.
+  virtual short completeParse() { return 0; }
+  // Raises an error of this API and returns its status.
+  short refuse(int32_t number, const QRVInserts &inserts = {}) const;
+
+  QRVString ivXml;  // as it was given, with entities where they are needed
+  QRVDataMining ivDocument;
+  int32_t ivMalformedMessage = 1180;  // for a text that is no XML
+};

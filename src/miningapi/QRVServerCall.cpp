@@ -1,0 +1,25 @@
+#include "QRVServerCall.h"
+
+#include <cstdio>
+#include <cstring>
+
+void QRVStpAnswer::set(const char *state, const char *text) const {
+  if (!sqlState || !diagText) return;
+  std::snprintf(sqlState, 6, "%s", state);
+  std::snprintf(diagText, longestText + 1, "%s", text);
+}
+
+void QRVStpAnswer::set(const QRVDMError *error) const {
+  if (!error) return set("38M01", "S 1003: Memory allocation error occurred.");
+  if (error->getErrorMsgId() == 0) return set("38M01", "The call failed without a message.");
+  set(error->getExternalMsgId().c_str(), error->getErrorMsg().upToBytes(longestText).c_str());
+}
+
+QRVString qrvCodePageOf(const void *databaseInformation) {
+  struct {
+    uint32_t singleByte, doubleByte, mixed;
+  } codePages;
+  constexpr size_t place = 260;  // in the server's record
+  std::memcpy(&codePages, static_cast<const char *>(databaseInformation) + place, sizeof codePages);
+  return QRVString::fromNumber(codePages.mixed != 0 ? codePages.mixed : codePages.singleByte);
+}

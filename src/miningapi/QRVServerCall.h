@@ -1,0 +1,20 @@
+// What the server passes with every call, whatever the routine: two texts in which it looks for a failure, and a
+// record about the database.
+#pragma once
+
+#include "QRVDMError.h"
+
+// The texts belong to the server. A success leaves them alone.
+struct QRV_EXPORT QRVStpAnswer {
+  char *sqlState;        // 5 characters and a NUL
+  char *diagText;        // a message and a NUL
+  int longestText = 70;  // bytes of the message
+
+  // Allocates nothing: also the end of memory is told.
+  void set(const char *state, const char *text) const;
+  // The last message of an error object. Without one memory has run out.
+  void set(const QRVDMError *error) const;
+};
+
+// The code page of the call as the objects of the call take it: a CCSID in decimal.
+QRV_EXPORT QRVString qrvCodePageOf(const void *databaseInformation);

@@ -1,0 +1,117 @@
+#include "QRVTypeMethod.h"
+
+#include <cstring>
+
+namespace {
+
+// What the methods that trace write behind their names at each moment. People search for these lines.
+struct {
+  std::string_view method;
+  const char *texts[5];  // in the order of QRVMethodCall::Moment
+} constexpr traceLines[] = {
+    {"udf_defMiningData", {": xmlIn=", nullptr, nullptr, ": xmlOut=", " returns NULL"}},
+    {"udf_genLogDataSpec", {": xmlIn=", nullptr, nullptr, ": xmlOut=", nullptr}},
+    {"udf_setColumns",
+     {nullptr, ": rc after parse = ", ": rc after setColumns = ", ": xmlOut=", ": NULL input, xmlOut="}},
+    {"udf_setWhereClause", {nullptr, nullptr, nullptr, ": xmlOut=", nullptr}},
+    {"udf_setFldAlias", {": xmlIn=", nullptr, nullptr, ": xmlOut=", ": xmlOut="}},
+    {"udf_getWhereClause", {": xmlIn=", nullptr, nullptr, ": xmlOut=", nullptr}},
+    {"udf_getNOColumns", {nullptr, ": rc after parse = ", ": rc=", ": *pOut=", nullptr}},
+    {"udf_addDataSpecFld",
+     {": xmlIn=", ": rc after parse = ", nullptr, ": xmlOut=", ": NULL input, xmlOut="}},
+    {"udf_setFieldType",
+     {": xmlIn =", ": rc after parse = ", nullptr, ": xmlOut=", ": fieldName NULL, xmlOut="}},
+    {"udf_getFieldType", {": xmlIn=", ": rc after parse = ", nullptr, ": *pOut=", nullptr}},
+};
+
+}  // namespace
+
+void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Shape shape,
+                        void (*work)(QRVMethodCall &)) {
+  const QRVNewHandler newHandler;
+  const QRVStpAnswer answer = answerOf(pointers);
+  try {
+    QRVMethodCall call(method, pointers, shape);
+    work(call);
+  } catch (const std::bad_alloc &) {
+    answer.set("38000", "The system has an memory allocation error");
+  } catch (const std::exception &exception) {
+    answer.set("38M01", exception.what());
+  } catch (...) {
+    answer.set("38M01", "The method ended with an unknown exception.");
+  }
+}
+
+// The last five pointers are the same for every method.
+QRVStpAnswer QRVMethodCall::answerOf(std::span<void *const> pointers) {
+  return {static_cast<char *>(pointers.end()[-5]), static_cast<char *>(pointers.end()[-2]), 69};
+}
+
+QRVMethodCall::QRVMethodCall(const char *method, std::span<void *const> pointers, Shape shape)
+    : ivMethod(method),
+      ivArgument(pointers.data()),
+      ivIndicator(pointers.data() + shape.arguments),
+      ivResult(pointers[shape.arguments - 1]),
+      ivResultIndicators(pointers.last(5 + shape.resultIndicators).first(shape.resultIndicators)),
+      ivAnswer(answerOf(pointers)) {
+  setResultIndicators(-1);
+  ivName = static_cast<const char *>(pointers.end()[-4]);
+  ivCodePage = qrvCodePageOf(pointers.end()[-1]);
+}
+
+// The text behind its length, which is the room at first when the text is a result.
+struct QRVMethodCall::Clob {
+  uint32_t length;
+  char text[1];
+};
+
+// A mining value has two indicators, one for itself and one for its text.
+QRVDMXml QRVMethodCall::takeXml(const void *argument) {
+  const bool isNull = isNextNull();
+  const auto *clob = static_cast<const Clob *>(argument);
+  return {isNull ? QRVString() : QRVString(std::string_view(clob->text, clob->length))};
+}
+
+bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {
+  if (!value.error()) throw QRVMemoryException();
+  if (rc != 0) ivAnswer.set(value.error());
+  return rc >= 0;
+}
+
+void QRVMethodCall::give(const QRVDMXml &value, uint32_t, Moment moment) const {
+  auto *clob = static_cast<Clob *>(ivResult);
+  const uint32_t length = value.text.length();
+  if (length > clob->length) return refuse(5000, {length, clob->length});
+  std::memcpy(clob->text, value.text.c_str(), length);
+  clob->length = length;
+  setResultIndicators(0);
+  trace(moment, value.text);
+}
+
+void QRVMethodCall::give(const QRVString &text, uint32_t room) const {
+  const uint32_t length = text.length();
+  if (length >= room) return refuse(5003, {length, room});
+  std::memcpy(ivResult, text.c_str(), length + 1);
+  setResultIndicators(0);
+  trace(OUTPUT, text);
+}
+
+void QRVMethodCall::setResultIndicators(int16_t value) const {
+  for (void *indicator : ivResultIndicators) *static_cast<int16_t *>(indicator) = value;
+}
+
+// What is wrong with the call itself is told without a value.
+void QRVMethodCall::refuse(int32_t number, const QRVInserts &inserts) const {
+  short rc = 0;
+  QRVDMError error(rc, QRV_CALL_SQL, ivName, QRVString::getDefaultLocale(), ivCodePage, QRVCallId());
+  error.exception(QRV_ERROR, QRV_MODELING, number, inserts);
+  ivAnswer.set(&error);
+}
+
+const char *QRVMethodCall::traceText(Moment moment) const {
+  if (!QRVTrace::isEnabled(QRV_MODELING, QRVTRC_ALL)) return nullptr;
+  for (const auto &[method, texts] : traceLines) {
+    if (method == ivMethod) return texts[moment];
+  }
+  return nullptr;
+}
