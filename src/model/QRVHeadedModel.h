@@ -1,11 +1,11 @@
-// One mining model: a PMML document, and its stored form (QRVStoredModel.h), in which it lies in a model column
-// or a file. Either is made from the other when it is first needed, and kept: a model that is only read and
-// written again is never unpacked, and one that an engine has built is packed once.
+// One mining model: a PMML document, and the stored form (QRVStoredModel.h) in which it lies in a model column or
+// a file. Either is made from the other when it is first needed, and kept: a model that is only read and written
+// again is never unpacked, and one that an engine has built is packed once.
 //
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
 //   if (!model || model->copyHeadedModelIntoDb(database, {table, column, idColumn, id}) < 0) return -2;
 //
-// Whatever fails has been raised as a message. Texts are in the thread's default code page.
+// Whatever fails has been raised as a message.
 #pragma once
 
 #include <memory>
@@ -20,38 +20,36 @@ class QRVDResult;
 
 class QRV_EXPORT QRVHeadedModel {
 public:
-  // The ways in which a model comes to be; null when it fails. What is read may be a stored model or plain PMML.
-  // The encoding of plain PMML is the given one, else the one that the document declares, else UTF-8.
+  // The ways in which a model comes to be; null when it fails. What is read may be a stored model or a plain PMML
+  // document.
   static std::unique_ptr<QRVHeadedModel> fromResult(const QRVDResult &result);
   static std::unique_ptr<QRVHeadedModel> fromDb(QRVHRXDatabaseDescrCS &database,
                                                 const QRVLobLocator &locator);
-  static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes, const QRVString &encoding = {});
-  static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName, const QRVString &encoding = {});
+  static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes);
+  static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName);
 
-  // Each writes the stored model, or the PMML in the code page of the call. Returns 0 or a negative status.
+  // These write the stored form, in the place of what was there. They return 0 or a negative status.
   short copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator);
-  short copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator);
   short copyHeadedModelIntoFile(const QRVString &fileName);
-  short copyPMMLModelIntoFile(const QRVString &fileName);
 
-  // The same in memory. What is only looked at stays the model's and is valid as long as it lives.
+  // Either form in memory. The bytes stay the model's and are valid as long as it lives.
   std::optional<std::string_view> getHeadedModelInBuffer();
   std::optional<std::string_view> getPMMLUTF16BEInBuffer();  // without a byte order mark
-  std::optional<QRVString> getPMMLInBuffer();
 
   // ---- Questions ----------------------------------------------------------------------------------------
-  // All that the scan of the PMML finds, with its status. The first question that needs it has it done.
+  // All that one pass over the PMML finds, with its status. The first question that needs it has it done.
   const QRVHMDLTransferStruct &assertBasicInformation();
 
-  // Known without a scan when the model was built or stored.
+  // Known without that pass when the model was built or stored.
   QRV_ResultType getType();
   std::optional<QRVString> getName();
 
 private:
   QRVHeadedModel() = default;
+  bool readPMML(std::string bytes);
 
   std::string ivHeadedModel;             // the stored form; empty until it is needed
   std::optional<std::u16string> ivPMML;  // big-endian units
-  QRVHMDLTransferStruct ivTransfer;      // kind and name at first; all that can be told after the scan
+  QRVHMDLTransferStruct ivTransfer;      // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;
 };

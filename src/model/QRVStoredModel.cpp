@@ -1,0 +1,194 @@
+#include "QRVStoredModel.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <concepts>
+#include <cstring>
+#include <ctime>
+#include <limits>
+#include <memory>
+
+#include "QRVMsg.h"
+#include "QRVTrace.h"
+
+using namespace std::string_view_literals;
+
+namespace {
+
+constexpr std::string_view Magic = "QRV\0"sv, DataMagic = "qrv\0"sv;
+constexpr size_t KindAt = 8, DataHeaderAt = 12, NameLengthAt = 32, NameAt = 34;
+// From the beginning of the data header.
+constexpr size_t CodePageAt = 4, PMMLLengthAt = 8, DataLengthAt = 12, MethodAt = 16, AdlerAt = 18,
+                 DataAt = 22;
+constexpr uint32_t UTF16BE = 16;
+
+constexpr size_t LongestName = 16366;  // units; so the data header begins before byte 32768
+constexpr size_t GzipHeader = 10, GzipEnd = 8;
+constexpr size_t LargestExpansion = 1032;  // no byte of compressed data stands for more
+constexpr int32_t LongestPMML = std::numeric_limits<int32_t>::max();
+
+template <std::integral Number>
+Number numberAt(std::string_view bytes, size_t position) {
+  uint64_t number = 0;
+  for (unsigned char byte : bytes.substr(position, sizeof(Number))) number = number << 8 | byte;
+  return static_cast<Number>(number);
+}
+
+template <std::integral Number>
+void append(std::string &bytes, std::initializer_list<Number> numbers) {
+  for (Number number : numbers)
+    for (int shift = 8 * sizeof number - 8; shift >= 0; shift -= 8)
+      bytes += static_cast<char>(number >> shift);
+}
+
+std::string_view bytesOf(std::u16string_view text) {
+  return {reinterpret_cast<const char *>(text.data()), 2 * text.size()};
+}
+
+Bytef *zlibBytes(const char *bytes) {
+  return reinterpret_cast<Bytef *>(const_cast<char *>(bytes));
+}
+
+uint32_t adlerOf(std::string_view bytes) {
+  return adler32_z(adler32(0, nullptr, 0), zlibBytes(bytes.data()), bytes.size());
+}
+
+void fail(int32_t message, const QRVInserts &inserts = {}) {
+  QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
+}
+
+// One gzip member, without a time stamp and with the mark that stored models have always had. A document shrinks
+// to less than a fifth, as a rule.
+std::string compress(std::string_view text) {
+  z_stream stream{};
+  gz_header header{};
+  header.os = 11;
+  if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY) !=
+      Z_OK) {
+    fail(1806);
+    return {};
+  }
+  const std::unique_ptr<z_stream, int (*)(z_stream *)> end(&stream, deflateEnd);
+  deflateSetHeader(&stream, &header);
+  stream.next_in = zlibBytes(text.data());
+  stream.avail_in = static_cast<uInt>(text.size());
+
+  std::string member;
+  int code = Z_OK;
+  while (code == Z_OK) {
+    const size_t used = member.size();
+    member.resize(used + text.size() / 5 + 100);
+    stream.next_out = zlibBytes(member.data() + used);
+    stream.avail_out = static_cast<uInt>(member.size() - used);
+    code = deflate(&stream, Z_FINISH);
+    member.resize(member.size() - stream.avail_out);
+  }
+  if (code == Z_STREAM_END) return member;
+  fail(1807, {code});
+  return {};
+}
+
+}  // namespace
+
+bool QRVStoredModel::isIn(std::string_view bytes) {
+  if (!bytes.starts_with(Magic) || bytes.size() < DataHeaderAt + 2) return false;
+  const auto dataHeader = numberAt<uint16_t>(bytes, DataHeaderAt);
+  return dataHeader < bytes.size() && bytes.substr(dataHeader).starts_with(DataMagic);
+}
+
+std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
+  const auto damaged = [] {
+    fail(1811);
+    return std::nullopt;
+  };
+  const size_t start = numberAt<uint16_t>(bytes, DataHeaderAt);
+  if (start < NameAt + 2 || start + DataAt > bytes.size()) return damaged();
+  const size_t nameLength = numberAt<uint16_t>(bytes, NameLengthAt);
+  if (NameAt + 2 * nameLength > start) return damaged();
+
+  QRVStoredModel model;
+  model.kind = QRV_ResultType(numberAt<int16_t>(bytes, KindAt));
+  model.name.resize(nameLength);
+  std::memcpy(model.name.data(), bytes.data() + NameAt, 2 * nameLength);
+
+  const std::string_view header = bytes.substr(start, DataAt), rest = bytes.substr(start + DataAt);
+  const auto method = numberAt<uint16_t>(header, MethodAt);
+  if (method > 1) {
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "unknown compression method " << method);
+    fail(1813);
+    return std::nullopt;
+  }
+  if (const auto codePage = numberAt<uint32_t>(header, CodePageAt); codePage != UTF16BE)
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "unknown codepage " << codePage);
+  model.isCompressed = method == 1;
+  model.pmmlLength = numberAt<uint32_t>(header, PMMLLengthAt);
+  model.adler32 = numberAt<uint32_t>(header, AdlerAt);
+
+  const size_t dataLength = model.isCompressed ? numberAt<uint32_t>(header, DataLengthAt) : model.pmmlLength;
+  if (dataLength > rest.size() || model.pmmlLength > LongestPMML) return damaged();
+  if (model.isCompressed &&
+      (dataLength < GzipHeader + GzipEnd || model.pmmlLength / LargestExpansion > dataLength))
+    return damaged();
+  model.data = rest.substr(0, dataLength);
+  return model;
+}
+
+std::optional<std::u16string> QRVStoredModel::unpack() const {
+  std::u16string pmml((pmmlLength + 1) / 2, u'\0');
+  if (!isCompressed) {
+    std::memcpy(pmml.data(), data.data(), data.size());
+    return pmml;
+  }
+  // The check value of the headers counts, not those of the member.
+  z_stream stream{};
+  stream.next_in = zlibBytes(data.data() + GzipHeader);
+  stream.avail_in = static_cast<uInt>(data.size() - GzipHeader - GzipEnd);
+  stream.next_out = reinterpret_cast<Bytef *>(pmml.data());
+  stream.avail_out = static_cast<uInt>(pmmlLength);
+  int code = inflateInit2(&stream, -MAX_WBITS);
+  if (code == Z_OK) code = inflate(&stream, Z_FINISH);
+  inflateEnd(&stream);
+
+  const std::string_view unpacked = bytesOf(pmml).substr(0, stream.total_out);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+           "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << unpacked.size());
+  if (code == Z_MEM_ERROR) {
+    fail(1809);
+  } else if (code == Z_BUF_ERROR && stream.avail_out == 0) {
+    fail(1808);
+  } else if (code != Z_STREAM_END || adlerOf(unpacked) != adler32) {
+    fail(1811);
+  } else {
+    if (unpacked.size() != pmmlLength)
+      QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");
+    pmml.resize(unpacked.size() / 2);
+    return pmml;
+  }
+  return std::nullopt;
+}
+
+std::string QRVStoredModel::pack(QRV_ResultType kind, std::u16string_view name, std::u16string_view pmml) {
+  const std::string_view text = bytesOf(pmml);
+  if (text.size() > LongestPMML) {
+    fail(1807, {Z_BUF_ERROR});
+    return {};
+  }
+  const std::string data = compress(text);
+  if (data.empty()) return {};
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "compress PMML, ratio=" << double(data.size()) / text.size());
+
+  name = name.substr(0, LongestName);
+  const std::string_view nameBytes = name.empty() ? "\0\0"sv : bytesOf(name);
+  std::string bytes(Magic);
+  bytes.reserve(NameAt + nameBytes.size() + DataAt + data.size());
+  append<uint16_t>(bytes, {1, 1, uint16_t(kind), 1, uint16_t(NameAt + nameBytes.size()), 0, 0, 0});
+  append<uint32_t>(bytes, {uint32_t(std::time(nullptr)), 0, 0});
+  append<uint16_t>(bytes, {uint16_t(name.size())});
+  bytes += nameBytes;
+  bytes += DataMagic;
+  append<uint32_t>(bytes, {UTF16BE, uint32_t(text.size()), uint32_t(data.size())});
+  append<uint16_t>(bytes, {1});
+  append<uint32_t>(bytes, {adlerOf(text)});
+  return bytes += data;
+}
