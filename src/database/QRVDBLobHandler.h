@@ -1,8 +1,8 @@
-// Large objects in tables of the user: stored models, and the documents of tasks. One row holds one object; its
-// id column names it.
+// Large objects in tables of the user: stored models, and the documents of tasks. One row holds one object;
+// its id column names it.
 //
-// All runs in the caller's unit of work, which is the caller's to commit. A write that fails leaves the row as it
-// was.
+// All runs in the caller's unit of work, which is the caller's to commit. A write that fails leaves the row
+// as it was.
 #pragma once
 
 #include <optional>

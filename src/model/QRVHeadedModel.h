@@ -1,6 +1,6 @@
-// One mining model: a PMML document, and the stored form (QRVStoredModel.h) in which it lies in a model column or
-// a file. Either is made from the other when it is first needed, and kept: a model that is only read and written
-// again is never unpacked, and one that an engine has built is packed once.
+// One mining model: a PMML document, and the stored form (QRVStoredModel.h) in which it lies in a model
+// column or a file. Either is made from the other when it is first needed, and kept: a model that is only
+// read and written again is never unpacked, and one that an engine has built is packed once.
 //
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
 //   if (!model || model->copyHeadedModelIntoDb(database, {table, column, idColumn, id}) < 0) return -2;
@@ -20,8 +20,8 @@ class QRVDResult;
 
 class QRV_EXPORT QRVHeadedModel {
 public:
-  // The ways in which a model comes to be; null when it fails. What is read may be a stored model or a plain PMML
-  // document.
+  // The ways in which a model comes to be; null when it fails. What is read may be a stored model or a plain
+  // PMML document.
   static std::unique_ptr<QRVHeadedModel> fromResult(const QRVDResult &result);
   static std::unique_ptr<QRVHeadedModel> fromDb(QRVHRXDatabaseDescrCS &database,
                                                 const QRVLobLocator &locator);

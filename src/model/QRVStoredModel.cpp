@@ -58,8 +58,8 @@ void fail(int32_t message, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
 }
 
-// One gzip member, without a time stamp and with the mark that stored models have always had. A document shrinks
-// to less than a fifth, as a rule.
+// One gzip member, without a time stamp and with the mark that stored models have always had. A document
+// shrinks to less than a fifth, as a rule.
 std::string compress(std::string_view text) {
   z_stream stream{};
   gz_header header{};
