@@ -1,5 +1,6 @@
 #include "session.h"
 
+#include "pmml.h"
 #include "script.h"
 #include "tokenReader.h"
 
@@ -57,6 +58,15 @@ void printValue(std::ostream &out, const Value &value) {
   }
 }
 
+// pmml(model): NULL stays NULL.
+Value pmml(std::span<const Value> inputs) {
+  if (const auto *bytes = std::get_if<Blob>(&inputs[0]))
+    return readablePMML({reinterpret_cast<const char *>(bytes->data()), bytes->size()});
+  if (const auto *text = std::get_if<std::string>(&inputs[0])) return readablePMML(*text);
+  if (std::holds_alternative<std::monostate>(inputs[0])) return {};
+  return readablePMML("");
+}
+
 }  // namespace
 
 Session::Session(const std::string &databaseFile, const std::filesystem::path &extender,
@@ -67,6 +77,7 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
       ivRoutines(readRoutines(extender / "routines.txt")),
       ivCaller(ivDatabase, extender,
                [this](const std::string &sqlState, const std::string &text) { report(sqlState, text); }) {
+  ivDatabase.defineFunction("pmml", 1, pmml);
   for (const Routine &routine : ivRoutines) {
     if (routine.kind != Routine::Method) continue;
     ivDatabase.defineFunction(

@@ -4,6 +4,7 @@
 // or a warning prints as "SQLSTATE 38M01: text". Besides SQL there is
 //
 //   CALL procedure(expression, ?, ...);      ? stands for a result; the results are printed as a row
+//   pmml(column)                             a function: the model in a column as readable text
 #pragma once
 
 #include <filesystem>

@@ -1,0 +1,13 @@
+// A mining model as text that people can read: the function pmml of the server process.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace hrx {
+
+// The PMML document of a model in UTF-8, an element a line. The bytes are what lies in a model column: a stored
+// model or a plain document. Throws DatabaseError for anything else.
+std::string readablePMML(std::string_view model);
+
+}  // namespace hrx
