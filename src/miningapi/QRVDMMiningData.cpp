@@ -74,10 +74,7 @@ int32_t QRVDMMiningData::getNOColumns() const {
 }
 
 std::optional<QRVString> QRVDMMiningData::getColumnName(int32_t position) const {
-  if (position < 1) return refuse(1104), std::nullopt;
-  const std::optional<QRVString> name = ivDocument.miningData.get().column.get(position - 1).name.get();
-  if (!name) refuse(1103, {position, getNOColumns()});
-  return name;
+  return nameAt(ivDocument.miningData.get().column, position, 1103);
 }
 
 std::optional<QRVString> QRVDMMiningData::getFldAlias(const QRVString &column) const {

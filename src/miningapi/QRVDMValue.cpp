@@ -22,7 +22,7 @@ short QRVDMValue::parse() {
     case -2:
       return refuse(1181);
     default:
-      return refuse(ivMalformedMessage);
+      return refuse(malformedMessage());
   }
 }
 

@@ -36,10 +36,21 @@ public:
 protected:
   // What a class does with the document that has been read.
   virtual short completeParse() { return 0; }
+  // For a text that is no XML.
+  virtual int32_t malformedMessage() const { return 1180; }
+
   // Raises an error of this API and returns its status.
   short refuse(int32_t number, const QRVInserts &inserts = {}) const;
+  // The name of an element at a position from 1. The message about a wrong one gets the position and their number.
+  template <class Element>
+  std::optional<QRVString> nameAt(const QRVXMLList<Element> &elements, int32_t position,
+                                  int32_t message) const {
+    if (position < 1) return refuse(1104), std::nullopt;
+    const std::optional<QRVString> name = elements.get(position - 1).name.get();
+    if (!name) refuse(message, {position, elements.get().size()});
+    return name;
+  }
 
   QRVString ivXml;  // as it was given, with entities where they are needed
   QRVDataMining ivDocument;
-  int32_t ivMalformedMessage = 1180;  // for a text that is no XML
 };

@@ -228,7 +228,7 @@ private:
 
   static void answerNull(QRVMethodCall &call, const QRVString &self) {
     if constexpr (rules.nullKey == QRVMethodRules::RETURNS_ONE) {
-      call.give(Result(1));
+      call.give(typename QRVArgumentOf<Result>::Plain(1));
     } else if constexpr (changesValue && rules.nullKey == QRVMethodRules::USUAL) {
       call.give(QRVDMXml{self}, 0, QRVMethodCall::UNCHANGED);
     } else {

@@ -1,0 +1,83 @@
+// A value of DM_LogicalDataSpec: the fields of a mining run, and what their values mean. A categorical field may have a
+// name mapping, a table with readable names for its values, and a taxonomy, a hierarchy of its values given by one or
+// more tables (category maps). A numerical field may have limits outside which its values are outliers.
+//
+// Everything goes by its name; case and blanks count. Positions begin with 1.
+#pragma once
+
+#include "QRVDMValue.h"
+
+class QRV_EXPORT QRVDMLogicalDataSpec : public QRVDMValue {
+public:
+  using QRVDMValue::QRVDMValue;
+  using Text = std::optional<QRVString>;
+
+  // ---- Fields -------------------------------------------------------------------------------------------------
+  short addDataSpecFld(const QRVString &field);  // categorical at first
+  short remDataSpecFld(const QRVString &field);
+  int32_t getNOFields() const;
+  Text getFieldName(int32_t position) const;
+  // Types are those of QRVMiningField. What else the field has stays, whether it fits the new type or not.
+  short setFieldType(const QRVString &field, std::optional<int32_t> type);
+  std::optional<int16_t> getFieldType(const QRVString &field) const;
+  // 1 when the other specification has all these fields, with the same types; else 0.
+  std::optional<int32_t> compatibleData(const QRVDMXml &other) const;
+
+  // Without a name, or without one of the limits, these remove what the field had.
+  short setFldNmp(const QRVString &field, const Text &nameMapping);
+  short setFldTax(const QRVString &field, const Text &taxonomy);
+  short setFldOutlLim(const QRVString &field, std::optional<double> lower, std::optional<double> upper);
+  Text getFldNmp(const QRVString &field) const;
+  Text getFldTax(const QRVString &field) const;
+  std::optional<double> getFldOutlLimLo(const QRVString &field) const;
+  std::optional<double> getFldOutlLimUp(const QRVString &field) const;
+
+  // ---- Name mappings ------------------------------------------------------------------------------------------
+  // All four are needed.
+  short addNmp(const Text &name, const Text &table, const Text &valueCol, const Text &displayValueCol);
+  short remNmp(const QRVString &name);  // and whatever refers to it
+  int32_t getNONmp() const;
+  Text getNmpName(int32_t position) const;
+  Text getNmpTabName(const QRVString &name) const;
+  Text getNmpValCol(const QRVString &name) const;
+  Text getNmpMapValCol(const QRVString &name) const;
+
+  // ---- Taxonomies ---------------------------------------------------------------------------------------------
+  // A new taxonomy with its first category map, or a further map. All but the name mapping are needed; the types of
+  // maps are those of QRVCategoryMap.
+  short addTax(const Text &taxonomy, const Text &table, const Text &childCol, const Text &parentCol,
+               const Text &nameMapping, std::optional<int32_t> mapType);
+  short addTaxMap(const Text &taxonomy, const Text &table, const Text &childCol, const Text &parentCol,
+                  const Text &nameMapping, std::optional<int32_t> mapType);
+  short remTax(const QRVString &taxonomy);                       // and whatever refers to it
+  short remTaxMap(const QRVString &taxonomy, int32_t position);  // the last one takes the taxonomy with it
+  int32_t getNOTax() const;
+  Text getTaxName(int32_t position) const;
+  std::optional<int32_t> getNOTaxMap(const QRVString &taxonomy) const;
+  Text getTaxTabName(const QRVString &taxonomy, int32_t position) const;
+  Text getTaxChildCol(const QRVString &taxonomy, int32_t position) const;
+  Text getTaxParentCol(const QRVString &taxonomy, int32_t position) const;
+  Text getTaxNameMap(const QRVString &taxonomy, int32_t position) const;
+  std::optional<int32_t> getTaxMapType(const QRVString &taxonomy, int32_t position) const;
+
+private:
+  using Property = QRVXMLText QRVCategoricalProperties::*;
+
+  short completeParse() override;
+  int32_t malformedMessage() const override { return 1230; }
+
+  const QRVLogicalDataSpec &spec() const { return ivDocument.logicalDataSpec.get(); }
+  QRVLogicalDataSpec &openSpec() { return ivDocument.logicalDataSpec.open(); }
+
+  // These raise a message when there is nothing to return.
+  const QRVMiningField *findField(const QRVString &field, QRVMiningField::Type type) const;
+  const QRVNameMapping *findNameMapping(const QRVString &name) const;
+  const QRVTaxonomy *findTaxonomy(const QRVString &taxonomy) const;
+  const QRVCategoryMap *findCategoryMap(const QRVString &taxonomy, int32_t position) const;
+  std::optional<QRVCategoryMap> newCategoryMap(const Text &taxonomy, const Text &table, const Text &childCol,
+                                               const Text &parentCol, const Text &nameMapping,
+                                               std::optional<int32_t> mapType) const;
+
+  short setProperty(const QRVString &field, Property property, const Text &name);
+  void removeReferences(Property property, const QRVString &name);
+};

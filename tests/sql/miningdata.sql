@@ -1,0 +1,110 @@
+-- Every method of DM_MiningData and DM_LogicalDataSpec, once with a value and once with NULL.
+CREATE TABLE V (D CLOB, S CLOB, F CLOB);
+INSERT INTO V (D) SELECT udf_defMiningData(NULL, 'SHOP.SALES');
+UPDATE V SET D = udf_setColumns(D, '<Column name="AGE" sqlType="INTEGER"/>
+  <Column name="CITY" alias="TOWN" sqlType="VARCHAR"/><Column name="SINCE"/>');
+SELECT D FROM V;
+SELECT udf_getNOColumns(D), udf_getColumnName(D, 2), udf_getFldAlias(D, 'CITY'), udf_getFldAlias(D, 'AGE') FROM V;
+SELECT udf_setFldAlias(D, 'AGE', 'YEARS') FROM V;
+SELECT udf_setFldAlias(D, 'CITY', NULL) FROM V;
+SELECT udf_genLogDataSpec(D) FROM V;
+UPDATE V SET D = udf_setWhereClause(D, 'AGE < 30 AND "CITY" <> ''A&B''');
+SELECT D, udf_getWhereClause(D) FROM V;
+SELECT udf_defMiningData(D, 'SHOP.OTHERS') FROM V;
+SELECT udf_setWhereClause(D, NULL) FROM V;
+
+-- Without a value there is nothing to find in it, and without the argument that says what to do nothing is done.
+SELECT udf_getNOColumns(NULL), udf_getWhereClause(NULL) IS NULL;
+SELECT udf_defMiningData(D, NULL) IS NULL, udf_setColumns(D, NULL) = D, udf_setFldAlias(D, NULL, 'X') = D FROM V;
+SELECT udf_getColumnName(D, NULL) IS NULL, udf_getFldAlias(D, NULL) IS NULL FROM V;
+SELECT udf_setColumns('no XML', NULL), udf_setFldAlias(NULL, NULL, NULL) = '';
+SELECT udf_genLogDataSpec(NULL);
+
+-- No two columns share a name or an alias.
+SELECT udf_setFldAlias(D, 'AGE', 'TOWN') FROM V;
+SELECT udf_setFldAlias(D, 'AGE', 'AGE') FROM V;
+SELECT udf_setColumns(D, '<Column name="A"/><Column name="B" alias="A"/>') FROM V;
+SELECT udf_setColumns(D, '<Column name="A"') FROM V;
+SELECT udf_setColumns(NULL, '<Column name="A"/>');
+SELECT udf_setColumns(D, '') FROM V;
+SELECT udf_getColumnName(D, 0) FROM V;
+SELECT udf_getColumnName(D, 4) FROM V;
+SELECT udf_getFldAlias(D, 'age') FROM V;
+SELECT udf_getNOColumns('<MiningData tableName="T');
+SELECT udf_getNOColumns('no XML');
+
+-- Fields. A new one is categorical.
+UPDATE V SET S = udf_genLogDataSpec(D);
+SELECT udf_addDataSpecFld(S, 'NEW'), udf_getNOFields(S), udf_getFieldName(S, 3) FROM V;
+SELECT udf_remDataSpecFld(S, 'TOWN') FROM V;
+SELECT udf_getFieldType(S, 'AGE'), udf_getFieldType(S, 'TOWN') FROM V;
+SELECT udf_setFieldType(S, 'TOWN', 1), udf_setFieldType(S, 'AGE', NULL) FROM V;
+SELECT udf_compatibleData(udf_remDataSpecFld(S, 'AGE'), S), udf_compatibleData(S, udf_remDataSpecFld(S, 'AGE')),
+  udf_compatibleData(udf_setFieldType(S, 'AGE', 0), S), udf_compatibleData('no XML', NULL) FROM V;
+SELECT udf_addDataSpecFld(NULL, 'A'), udf_getNOFields(NULL);
+SELECT udf_addDataSpecFld(S, NULL) = S, udf_remDataSpecFld(S, NULL) = S, udf_setFieldType(S, NULL, 1) = S,
+  udf_getFieldName(S, NULL) IS NULL, udf_getFieldType(S, NULL) IS NULL FROM V;
+SELECT udf_addDataSpecFld(S, 'AGE') FROM V;
+SELECT udf_remDataSpecFld(S, 'age') FROM V;
+SELECT udf_setFieldType(S, 'AGE', 2) FROM V;
+SELECT udf_getFieldName(S, 4) FROM V;
+SELECT udf_compatibleData(S, 'no XML') FROM V;
+SELECT udf_getNOFields('no XML');
+
+-- Limits of numerical fields: both or none.
+UPDATE V SET S = udf_setFldOutlLim(S, 'AGE', 0.5, 120);
+SELECT S, udf_getFldOutlLimLo(S, 'AGE'), udf_getFldOutlLimUp(S, 'AGE') FROM V;
+SELECT udf_setFldOutlLim(S, 'AGE', 0.5, NULL) FROM V;
+SELECT udf_setFldOutlLim(S, NULL, 1, 2) = S, udf_getFldOutlLimLo(S, NULL) IS NULL, udf_getFldOutlLimUp(S, NULL) IS NULL,
+  udf_getFldOutlLimLo(udf_setFldOutlLim(S, 'AGE', NULL, 1), 'AGE') IS NULL FROM V;
+SELECT udf_setFldOutlLim(S, 'AGE', 2, 2) FROM V;
+SELECT udf_setFldOutlLim(S, 'TOWN', NULL, NULL) FROM V;
+
+-- Name mappings.
+UPDATE V SET S = udf_addNmp(udf_addNmp(S, 'TOWNS', 'SHOP.TOWNS', 'ID', 'NAME'), 'OTHER', 'T', 'A', 'B');
+UPDATE V SET S = udf_setFldNmp(S, 'TOWN', 'TOWNS');
+SELECT S, udf_getFldNmp(S, 'TOWN') FROM V;
+SELECT udf_getNONmp(S), udf_getNmpName(S, 2), udf_getNmpTabName(S, 'TOWNS'), udf_getNmpValCol(S, 'TOWNS'),
+  udf_getNmpMapValCol(S, 'TOWNS') FROM V;
+SELECT udf_getFldNmp(udf_setFldNmp(S, 'TOWN', NULL), 'TOWN') IS NULL FROM V;
+SELECT udf_getNONmp(NULL), udf_remNmp(S, NULL) = S, udf_setFldNmp(S, NULL, 'TOWNS') = S, udf_getFldNmp(S, NULL) IS NULL,
+  udf_getNmpName(S, NULL) IS NULL, udf_getNmpTabName(S, NULL) IS NULL, udf_getNmpValCol(S, NULL) IS NULL,
+  udf_getNmpMapValCol(S, NULL) IS NULL FROM V;
+SELECT udf_addNmp(S, 'TOWNS', 'T', 'A', NULL) FROM V;
+SELECT udf_addNmp(S, 'TOWNS', 'T', 'A', 'B') FROM V;
+SELECT udf_setFldNmp(S, 'AGE', 'TOWNS') FROM V;
+SELECT udf_setFldNmp(S, 'TOWN', 'towns') FROM V;
+SELECT udf_remNmp(S, 'towns') FROM V;
+SELECT udf_getNmpName(S, 3) FROM V;
+
+-- Taxonomies. Each map has its number for good.
+UPDATE V SET S = udf_addTax(S, 'REGIONS', 'SHOP.REGIONS', 'TOWN', 'COUNTY', 'TOWNS', 0);
+UPDATE V SET S = udf_addTaxMap(S, 'REGIONS', 'SHOP.REGIONS', 'COUNTY', 'STATE', NULL, 0);
+UPDATE V SET S = udf_addTaxMap(S, 'REGIONS', 'SHOP.STATES', 'PART', 'WHOLE', NULL, 1);
+UPDATE V SET S = udf_setFldTax(S, 'TOWN', 'REGIONS');
+SELECT udf_addTaxMap(udf_remTaxMap(S, 'REGIONS', 2), 'REGIONS', 'T', 'A', 'B', NULL, 0) FROM V;
+SELECT udf_getFldTax(S, 'TOWN'), udf_getNOTax(S), udf_getTaxName(S, 1), udf_getNOTaxMap(S, 'REGIONS') FROM V;
+SELECT udf_getTaxTabName(S, 'REGIONS', 1), udf_getTaxChildCol(S, 'REGIONS', 1), udf_getTaxParentCol(S, 'REGIONS', 1),
+  udf_getTaxParentNmp(S, 'REGIONS', 1), udf_getTaxMapType(S, 'REGIONS', 3),
+  udf_getTaxParentNmp(S, 'REGIONS', 2) IS NULL FROM V;
+SELECT udf_getFldTax(udf_setFldTax(S, 'TOWN', NULL), 'TOWN') IS NULL FROM V;
+SELECT udf_getNOTax(NULL), udf_remTax(S, NULL) = S, udf_remTaxMap(S, 'REGIONS', NULL) = S, udf_setFldTax(S, NULL, 'X') = S,
+  udf_getFldTax(S, NULL) IS NULL, udf_getTaxName(S, NULL) IS NULL, udf_getNOTaxMap(S, NULL) IS NULL,
+  udf_getTaxTabName(S, 'REGIONS', NULL) IS NULL, udf_getTaxChildCol(S, NULL, 1) IS NULL,
+  udf_getTaxParentCol(S, NULL, 1) IS NULL, udf_getTaxParentNmp(S, NULL, 1) IS NULL, udf_getTaxMapType(S, NULL, 1) IS NULL
+  FROM V;
+SELECT udf_addTax(S, 'NEW', 'T', 'A', NULL, NULL, 0) FROM V;
+SELECT udf_addTax(S, 'NEW', 'T', 'A', 'B', NULL, 2) FROM V;
+SELECT udf_addTax(S, 'NEW', 'T', 'A', 'B', '', 0) FROM V;
+SELECT udf_addTax(S, 'REGIONS', 'T', 'A', 'B', NULL, 0) FROM V;
+SELECT udf_addTaxMap(S, 'REGIONS', 'SHOP.REGIONS', 'COUNTY', 'STATE', 'TOWNS', 1) FROM V;
+SELECT udf_addTaxMap(S, 'NEW', 'T', 'A', 'B', NULL, 0) FROM V;
+SELECT udf_setFldTax(S, 'TOWN', 'NEW') FROM V;
+SELECT udf_remTaxMap(S, 'REGIONS', 4) FROM V;
+SELECT udf_getTaxName(S, 2) FROM V;
+SELECT udf_getTaxMapType(S, 'NEW', 1) FROM V;
+
+-- What goes takes its references with it.
+SELECT udf_remNmp(S, 'TOWNS') FROM V;
+SELECT udf_remTax(S, 'REGIONS') FROM V;
+SELECT udf_remTax(udf_remNmp(S, 'TOWNS'), 'REGIONS') FROM V;
