@@ -10,12 +10,6 @@ public:
   void setValue(std::string_view text);        // blank texts are missing values
   void setStringValue(std::string_view text);  // also a blank text is a value, as in the columns of a table
   void setMissing();                           // or the replacement of missing values
-  // A value also when it is empty: a category of its own, such as the blanks of a table.
-  void setCategory(std::string_view text) {
-    ivText = text;
-    ivValid = true;
-    ivIndexCached = false;
-  }
 
   QRVString getStringValue() const override { return QRVString(std::string_view(ivText)); }
   double getRealValue() const override;  // of a text that is a number, else 0

@@ -1,35 +1,37 @@
-// The cursor over a table or view: every engine reads its records through it. Each column is a field, in the order in
-// which the columns were named; a row with a NULL there has a missing value.
+// The cursor over a table or view: every engine reads its records through it. Each column is a field, in the
+// order in which the columns were named; a row with a NULL there has a missing value.
 //
-// A date or timestamp that is read as a number counts the days, a time the seconds since midnight. Trailing blanks of
-// texts don't count, and a text of blanks alone is a category of its own, without a letter.
+// A date or timestamp that is read as a number counts the days, a time the seconds since midnight. Trailing
+// blanks of texts don't count, and a text of blanks alone is a category of its own, without a letter.
+//
+// The table may change while the cursor is open, also by a commit of the task: the cursor goes on in what it
+// found at the open or rewind.
 #pragma once
 
-#include <optional>
-#include <vector>
-
 #include "QRVDataInput.h"
-#include "QRVHRXDatabaseDescrCS.h"
+#include "QRVHRXTableDescr.h"
+#include "QRVRowBlocks.h"
 
 class QRV_EXPORT QRVHRXDataCursorCS : public QRVDataSourceInput {
 public:
-  struct Column {
-    QRVString name;  // as the catalog has it
-    QRV_FieldType type = QRV_FROM_COLUMN;
-  };
-  // Without a list of columns the cursor takes all that can be mined, without a schema that of the connected user. The
-  // table must exist; with a negative rc it does not, or a column is missing or cannot be read as asked, which has been
-  // raised. The database outlives the cursor, which is connected only here and while it is open.
+  using Column = QRVHRXTableDescr::Column;
+
+  // Without a list of columns the cursor takes all that can be mined, without a schema that of the connected
+  // user. With a negative rc the table does not exist, or a column is missing or cannot be read as asked,
+  // which has been raised. The database outlives the cursor, which is connected only here and while it is
+  // open.
   QRVHRXDataCursorCS(short &rc, const QRVString &name, QRVHRXDatabaseDescrCS &database,
                      const QRVString &schema, const QRVString &table,
                      const std::optional<std::vector<Column>> &columns = std::nullopt);
 
-  const QRVString &getSchema() const;
-  const QRVString &getTable() const;
+  const QRVHRXTableDescr &getTableDescr() const { return ivTable; }
+  const QRVString &getSchema() const { return ivTable.schema(); }
+  const QRVString &getTable() const { return ivTable.table(); }
 
-  // SQL of the caller, who may read the table anyway: "AGE > 20", "ORDER BY AGE". Both count from the first open on.
-  void setWhereClause(const std::optional<QRVString> &condition);
-  void setOrderByClause(const std::optional<QRVString> &clause);
+  // SQL of the caller, who may read the table anyway: "AGE > 20", "ORDER BY AGE". They count from the first
+  // open on, which makes the statement for all passes.
+  void setWhereClause(const std::optional<QRVString> &condition) { ivWhereClause = condition; }
+  void setOrderByClause(const std::optional<QRVString> &clause) { ivOrderClause = clause; }
 
   long getInputSize() override;
 
@@ -39,4 +41,26 @@ private:
   bool skipRecord2(long count) override;
   short rewind2() override;
   void close2() override;
+
+  short select();
+  bool fetchBlock();
+  void setFields(const char *row);
+  long countRows();
+  short fail();
+  void release();
+
+  QRVHRXDatabaseDescrCS &ivDatabase;
+  QRVHRXTableDescr ivTable;
+  std::optional<QRVString> ivWhereClause, ivOrderClause;
+  std::string ivSelectStmt;  // empty before the first open
+
+  std::vector<QRVNumericField *> ivNumericFields;  // in the order of the select list,
+  std::vector<QRVCategoricalField *> ivCategoricalFields;
+  std::vector<int32_t> ivTextLengths;  // as are these, one for each categorical field
+
+  std::optional<QRVDatabaseUse> ivConnected;  // while the cursor is open
+  std::optional<QRVRowBlocks> ivRows;
+  size_t ivNextRow = 0;                                        // in the block
+  long ivRowsRead = 0, ivRowsRejected = 0, ivRowsSkipped = 0;  // in this pass
+  long ivInputSize = -1;                                       // -1: not yet counted
 };

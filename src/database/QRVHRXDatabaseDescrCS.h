@@ -1,6 +1,6 @@
-// A connection to the database server: the one of the routine's caller, or one of its own. It is opened by the
-// first of its users and closed by the last, so that they can connect and terminate in pairs without knowing of
-// each other.
+// A connection to the database server: the one of the routine's caller, or one of its own. It is opened by
+// the first of its users and closed by the last, so that they can connect and terminate in pairs without
+// knowing of each other.
 #pragma once
 
 #include "QRVConnection.h"
@@ -12,18 +12,19 @@ public:
   } ofCaller{};
   explicit QRVHRXDatabaseDescrCS(Caller) { ivCallerConnection = true; }
 
-  // A connection of its own, made by DbConnect. The user id is sent only together with a password, which comes
-  // in its scrambled form.
+  // A connection of its own, made by DbConnect. The user id is sent only together with a password, which
+  // comes in its scrambled form.
   explicit QRVHRXDatabaseDescrCS(const QRVString &dbName, const QRVString &userId = {},
                                  const QRVString &scrambledPassword = {});
 
   // Each successful connect is to be followed by one terminate. What fails is raised as a message.
   bool DbConnect();
-  // The last one ends the unit of work: a connection of its own is committed, or rolled back when the commit fails;
-  // the caller's work stays the caller's.
+  // The last one ends the unit of work: a connection of its own is committed, or rolled back when the commit
+  // fails; the caller's work stays the caller's.
   bool DbTerminate();
 
   const QRVString &productName() const { return ivDbProdName; }
+  const QRVString &productRelease() const { return ivDbProdRelease; }
 
 private:
   bool connect();

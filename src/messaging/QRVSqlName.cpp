@@ -4,25 +4,28 @@
 
 namespace {
 
-QRVString withQuotesDoubled(const QRVString &name, char quote) {
+QRVString withQuotesDoubled(std::string_view name, char quote) {
   std::string result;
-  for (char character : qrvRemoveTrailingBlanks(name.view()))
-    result.append(character == quote ? 2 : 1, character);
+  for (char character : name) result.append(character == quote ? 2 : 1, character);
   return QRVString(std::move(result));
 }
 
 }  // namespace
 
 QRVString asSQLIdentifier(const QRVString &name) {
-  return "\"" + withQuotesDoubled(name, '"') + "\"";
+  return asSQLColumn(QRVString(qrvRemoveTrailingBlanks(name.view())));
 }
 
 QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table) {
   return schema.isEmpty() ? asSQLIdentifier(table) : asSQLIdentifier(schema) + "." + asSQLIdentifier(table);
 }
 
+QRVString asSQLColumn(const QRVString &name) {
+  return "\"" + withQuotesDoubled(name.view(), '"') + "\"";
+}
+
 QRVString asSQLConstantName(const QRVString &name) {
-  return withQuotesDoubled(name, '\'');
+  return withQuotesDoubled(qrvRemoveTrailingBlanks(name.view()), '\'');
 }
 
 void qrvExtractSchemaAndTableName(const QRVString &name, QRVString &schema, QRVString &table) {

@@ -8,6 +8,8 @@
 QRV_EXPORT QRVString asSQLIdentifier(const QRVString &name);
 // "S"."T", or "T" alone without a schema.
 QRV_EXPORT QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table);
+// The same for the name of a column as the catalog has it: here the trailing blanks do count.
+QRV_EXPORT QRVString asSQLColumn(const QRVString &name);
 // As the inside of a string constant: 'T' without its quotes. Trailing blanks don't count.
 QRV_EXPORT QRVString asSQLConstantName(const QRVString &name);
 // Splits S.T at the first point. A name without one has an empty schema.

@@ -65,16 +65,19 @@ public:
   std::optional<std::string> getData(SQLUSMALLINT column);
   bool hasFailed() const { return !ivHandle; }
 
+protected:
+  bool check(SQLRETURN result, const std::string &step);
+
+  QRVConnection &ivConnection;
+  SQLHANDLE ivHandle = 0;
+
 private:
   bool bindColumn(SQLUSMALLINT column, SQLSMALLINT type, void *value, SQLINTEGER size);
   bool executed(SQLRETURN result);
   SQLRETURN send(const QRVLargeObject &object);
-  bool check(SQLRETURN result, const std::string &step);
   void drop();
 
-  QRVConnection &ivConnection;
   const std::string ivName;
-  SQLHANDLE ivHandle = 0;
   std::vector<QRVSqlParameter> ivParameters;  // read by the execution
   std::vector<SQLINTEGER> ivIndicators;
   bool ivFoundRows = false;

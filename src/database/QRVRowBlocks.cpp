@@ -1,0 +1,66 @@
+#include "QRVRowBlocks.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+constexpr size_t blockSize = 100000;  // bytes, unless one row takes more
+
+}  // namespace
+
+QRVRowBlocks::QRVRowBlocks(QRVConnection &connection, size_t nbNumbers, std::span<const int32_t> textLengths)
+    : QRVStatement(connection, "SELECT"),
+      ivNbNumbers(nbNumbers),
+      ivTextLengths(textLengths.begin(), textLengths.end()),
+      ivFetchesBlocks(connection.hasUserDefinedTypes()) {  // both came with the same release
+  ivTextsAt = nbNumbers * sizeof(double) + (nbNumbers + textLengths.size()) * sizeof(SQLINTEGER);
+  ivWidth = std::accumulate(textLengths.begin(), textLengths.end(), ivTextsAt);
+  ivWidth =
+      (ivWidth + sizeof(double) - 1) / sizeof(double) * sizeof(double);  // for the doubles of the next row
+  ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / ivWidth, 1) : 1);
+  ivBuffer = std::make_unique_for_overwrite<char[]>(ivStatus.size() * ivWidth);
+}
+
+bool QRVRowBlocks::open(const std::string &select) {
+  if (!execute(select)) return false;
+  if (ivFetchesBlocks &&
+      !(check(SQLSetStmtOption(ivHandle, SQL_ROWSET_SIZE, ivStatus.size()), "Rowset size of SELECT") &&
+        check(SQLSetStmtOption(ivHandle, SQL_BIND_TYPE, ivWidth), "Row width of SELECT")))
+    return false;
+
+  // All places are those in the first row.
+  char *value = ivBuffer.get();
+  auto *length = reinterpret_cast<SQLINTEGER *>(value + ivNbNumbers * sizeof(double));
+  SQLUSMALLINT column = 0;
+  const auto bind = [&](SQLSMALLINT type, int32_t size) {
+    const SQLRETURN result = SQLBindCol(ivHandle, ++column, type, value, size, length++);
+    value += size;
+    return check(result, "Binding of column " + std::to_string(column) + " to SELECT");
+  };
+  for (size_t i = 0; i < ivNbNumbers; ++i)
+    if (!bind(SQL_C_DOUBLE, sizeof(double))) return false;
+  value = ivBuffer.get() + ivTextsAt;
+  return std::ranges::all_of(ivTextLengths, [&](int32_t size) { return bind(SQL_C_CHAR, size); });
+}
+
+QRVRowBlocks::Fetched QRVRowBlocks::fetch() {
+  ivNbRows = 0;
+  const SQLRETURN result = ivFetchesBlocks
+                               ? SQLExtendedFetch(ivHandle, SQL_FETCH_NEXT, 0, &ivNbRows, ivStatus.data())
+                               : SQLFetch(ivHandle);
+  if (result == SQL_NO_DATA_FOUND) return NO_MORE_ROWS;
+  const bool hasRows = result == SQL_SUCCESS || result == SQL_SUCCESS_WITH_INFO;
+  if (!ivFetchesBlocks) {
+    ivNbRows = 1;
+    ivStatus[0] = hasRows ? SQL_ROW_SUCCESS : SQL_ROW_ERROR;
+  }
+  if (result == SQL_SUCCESS) return ROWS;
+
+  // A value that does not convert or fit spoils its row. A fetch that gives no rows would come to the same
+  // place again.
+  QRVString state;
+  ivConnection.getSqlErrorMsg(ivHandle, &state);
+  const bool isFaultOfRow = state == "22003" || state == "22005" || state == "01004";
+  return hasRows || (isFaultOfRow && ivNbRows > 0) ? ROWS : FAILED;
+}

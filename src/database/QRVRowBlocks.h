@@ -1,0 +1,41 @@
+// The rows of a SELECT, fetched in blocks into one buffer. A row in it begins with the doubles of the numeric
+// columns; then come the lengths of all values, SQL_NULL_DATA for NULL, and then the texts, each with a NUL:
+//
+//   | double ... | SQLINTEGER ... | text ... |
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "QRVStatement.h"
+
+class QRVRowBlocks : private QRVStatement {
+public:
+  // The select list begins with nbNumbers numeric columns. The others have texts of at most so many bytes.
+  QRVRowBlocks(QRVConnection &connection, size_t nbNumbers, std::span<const int32_t> textLengths);
+
+  bool open(const std::string &select);
+
+  enum Fetched { ROWS, NO_MORE_ROWS, FAILED };
+  Fetched fetch();  // puts the next block in the place of the last one
+
+  size_t nbRows() const { return ivNbRows; }
+  bool isFaulty(size_t row) const { return ivStatus[row] == SQL_ROW_ERROR; }
+  const char *row(size_t row) const { return ivBuffer.get() + row * ivWidth; }
+  // Within a row.
+  static const double *numbers(const char *row) { return reinterpret_cast<const double *>(row); }
+  const SQLINTEGER *lengths(const char *row) const {
+    return reinterpret_cast<const SQLINTEGER *>(row + ivNbNumbers * sizeof(double));
+  }
+  const char *texts(const char *row) const { return row + ivTextsAt; }
+
+private:
+  const size_t ivNbNumbers;
+  const std::vector<int32_t> ivTextLengths;
+  size_t ivTextsAt, ivWidth;  // bytes
+
+  const bool ivFetchesBlocks;  // or single rows, from an old server
+  SQLUINTEGER ivNbRows = 0;
+  std::vector<SQLUSMALLINT> ivStatus;  // of each row
+  std::unique_ptr<char[]> ivBuffer;
+};

@@ -1,0 +1,187 @@
+#include "QRVHRXDataCursorCS.h"
+
+#include "messaging.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Column = QRVHRXDataCursorCS::Column;
+using Columns = std::optional<std::vector<Column>>;
+
+namespace {
+
+class DataCursorTest : public MessagingTest {
+protected:
+  DataCursorTest() { start(); }
+
+  std::unique_ptr<QRVHRXDataCursorCS> cursorOver(const QRVString &table,
+                                                 const Columns &columns = std::nullopt, short expected = 0) {
+    short rc = 0;
+    auto cursor = std::make_unique<QRVHRXDataCursorCS>(rc, "test", caller, "", table, columns);
+    EXPECT_EQ(rc, expected) << currentError();
+    return cursor;
+  }
+  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
+
+  // The rest of a pass, a line for each record: "-" stands for a missing value.
+  static std::vector<std::string> records(QRVDataInput &cursor) {
+    std::vector<std::string> lines;
+    while (cursor.getNextRecord()) {
+      std::string line;
+      for (const QRVField *field : cursor.getFields()) {
+        if (field != cursor.getFields().front()) line += "|";
+        line += field->isValidValue() ? field->getStringValue().c_str() : "-";
+      }
+      lines.push_back(line);
+    }
+    EXPECT_EQ(cursor.getState(), QRVDataInput::END_OF_DATA) << currentError();
+    return lines;
+  }
+  std::vector<std::string> recordsOf(const QRVString &table, const Columns &columns = std::nullopt) {
+    const auto cursor = cursorOver(table, columns);
+    EXPECT_EQ(cursor->open(), 0) << currentError();
+    return records(*cursor);
+  }
+  void fill(const std::string &table, int rows) {
+    database.run("CREATE TABLE " + table + " (N INTEGER, S VARCHAR(40))");
+    database.run("WITH RECURSIVE R(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM R WHERE I < " +
+                 std::to_string(rows) + ") INSERT INTO " + table + " SELECT I, 'row ' || I FROM R");
+  }
+
+  QRVHRXDatabaseDescrCS caller{QRVHRXDatabaseDescrCS::ofCaller};
+};
+
+TEST_F(DataCursorTest, ReadsEveryTypeAsItsOwnKind) {
+  database.run(
+      "CREATE TABLE T (A CHAR(4), B VARCHAR(9), C LONG VARCHAR, D DATE, E TIME, F TIMESTAMP, G SMALLINT, H "
+      "INTEGER, "
+      "I BIGINT, J REAL, K FLOAT, L DOUBLE, M DECIMAL(7,2), N BLOB(9))");
+  database.run(
+      "INSERT INTO T VALUES ('a', 'b', 'c', '2000-01-01', '01:00:05', '2000-01-01 01:00:05', 1, 2, 3, 0.5, "
+      "1.5, 2.5, "
+      "-12345.25, x'00')");
+  const auto cursor = cursorOver("T");
+  EXPECT_THAT(currentError(), HasSubstr("2307"));  // the BLOB is left out
+  ASSERT_EQ(cursor->getFields().size(), 13u);
+  for (const QRVField *field : cursor->getFields())
+    EXPECT_EQ(field->isNumeric(), field->getName().view() >= "G") << field->getName().c_str();
+
+  std::vector<Column> numbers, texts;
+  for (const char *name : {"D", "E", "F", "G", "H", "I", "J", "K", "L", "M"}) {
+    numbers.push_back({name, QRV_CONTINUOUS});
+    texts.push_back({name, QRV_CATEGORICAL});
+  }
+  EXPECT_THAT(recordsOf("T", texts), ElementsAre(rows("SELECT D, E, F, G, H, I, J, K, L, M FROM T").front()));
+  const auto asNumbers = cursorOver("T", numbers);
+  ASSERT_EQ(asNumbers->open(), 0);
+  ASSERT_TRUE(asNumbers->getNextRecord());
+  std::vector<double> values;
+  for (const QRVField *field : asNumbers->getFields()) values.push_back(field->getRealValue());
+  EXPECT_THAT(values, ElementsAre(730120, 3605, 730120, 1, 2, 3, 0.5, 1.5, 2.5, -12345.25));
+}
+
+TEST_F(DataCursorTest, TellsMissingValuesFromBlanks) {
+  database.run("CREATE TABLE T (S CHAR(10), N INTEGER)");
+  database.run(
+      "INSERT INTO T VALUES ('AB', 0), ('  C ', NULL), ('          ', 1), (x'09' || ' ', 2), (NULL, 3)");
+  EXPECT_THAT(recordsOf("T"), ElementsAre("AB|0", "  C|-", "|1", "|2", "-|3"));
+}
+
+TEST_F(DataCursorTest, TakesNamesAsTheyStand) {
+  database.run("CREATE TABLE \"it's \"\"T\"\"\" (\"a \"\"b\"\"\" INTEGER, \"c'd\" VARCHAR(9), A INTEGER)");
+  database.run("INSERT INTO \"it's \"\"T\"\"\" VALUES (1, 'x', 2)");
+  EXPECT_THAT(recordsOf("it's \"T\""), ElementsAre("1|x|2"));
+  // In the order of the list, and as often as it names them.
+  EXPECT_THAT(recordsOf("it's \"T\"", {{{"c'd"}, {"A"}, {"a \"b\""}, {"A", QRV_CATEGORICAL}}}),
+              ElementsAre("x|2|1|2"));
+}
+
+TEST_F(DataCursorTest, RefusesWhatItCannotRead) {
+  database.run("CREATE TABLE T (A INTEGER, B BLOB(9))");
+  database.run("CREATE TABLE U (B BLOB(9))");
+  const struct {
+    const char *table;
+    Columns columns;
+    const char *message;
+  } cases[] = {
+      {"NOWHERE", {}, "2305"},
+      {"t", {}, "2305"},
+      {"U", {}, "2306"},
+      {"T", {{}}, "2306"},
+      {"T", {{{"A"}, {"C"}}}, "2308"},
+      {"T", {{{"B"}}}, "2307"},
+      {"T", {{{"B", QRV_CATEGORICAL}}}, "2322"},
+  };
+  for (const auto &[table, columns, message] : cases) {
+    QRVMsg::getInstance()->iresetMessage();
+    cursorOver(table, columns, -2);
+    EXPECT_THAT(currentError(), HasSubstr(message)) << table;
+  }
+}
+
+TEST_F(DataCursorTest, DoesNotOpenOverATableWithoutRows) {
+  database.run("CREATE TABLE T (A INTEGER)");
+  const auto cursor = cursorOver("T");
+  EXPECT_EQ(cursor->open(), -2);
+  EXPECT_THAT(currentError(), HasSubstr("2320"));
+  EXPECT_EQ(cursor->getState(), QRVDataInput::FAILED);
+  EXPECT_FALSE(cursor->getNextRecord());
+  EXPECT_EQ(cursor->open(), -2);
+}
+
+TEST_F(DataCursorTest, PassesEachRowOnceWhereverTheBlocksEnd) {
+  fill("T", 5000);
+  const auto cursor = cursorOver("T");
+  EXPECT_EQ(cursor->getInputSize(), 5000);
+  ASSERT_EQ(cursor->open(), 0);
+  const std::vector<std::string> all = records(*cursor);
+  ASSERT_EQ(all.size(), 5000u);
+  EXPECT_EQ(all, rows("SELECT N, S FROM T"));
+  EXPECT_THAT(currentError(), HasSubstr("2318"));
+
+  // Steps of all lengths leave a cursor on the same row as reading does.
+  ASSERT_EQ(cursor->rewind(), 0);
+  long row = 0;
+  for (long step = 1; row + step < 5000; step *= 3) {
+    ASSERT_TRUE(cursor->skipRecord(step));
+    ASSERT_TRUE(cursor->getNextRecord());
+    row += step + 1;
+    EXPECT_EQ(cursor->getFields()[0]->getRealValue(), row);
+  }
+  EXPECT_FALSE(cursor->skipRecord(5000));
+  EXPECT_EQ(cursor->getState(), QRVDataInput::END_OF_DATA);
+}
+
+TEST_F(DataCursorTest, GoesOnInItsRowsWhenTheTaskCommits) {
+  fill("T", 5000);
+  const auto cursor = cursorOver("T");
+  ASSERT_EQ(cursor->open(), 0);
+  ASSERT_TRUE(cursor->getNextRecord());
+  database.run("DELETE FROM T WHERE N > 10");
+  ASSERT_TRUE(caller.commit(true));
+  EXPECT_EQ(records(*cursor).size(), 4999u);
+  ASSERT_EQ(cursor->rewind(), 0);
+  EXPECT_EQ(records(*cursor).size(), 10u);
+}
+
+TEST_F(DataCursorTest, ReadsTheChosenRowsInTheirOrder) {
+  fill("T", 4);
+  const auto cursor = cursorOver("T", {{{"N"}}});
+  cursor->setWhereClause("N > 1");
+  cursor->setOrderByClause("ORDER BY N DESC");
+  EXPECT_EQ(cursor->getInputSize(), 3);
+  ASSERT_EQ(cursor->open(), 0);
+  EXPECT_THAT(records(*cursor), ElementsAre("4", "3", "2"));
+}
+
+// A server before release 2.1 gives its rows one by one.
+TEST_F(DataCursorTest, LeavesOutRowsWithAFault) {
+  database.run("CREATE TABLE T (S VARCHAR(9))");
+  database.run("INSERT INTO T VALUES ('1'), ('two'), ('3'), ('four')");
+  for (const char *release : {"02.01.0000", "01.02.0000"}) {
+    setenv("HRX_RELEASE", release, true);
+    EXPECT_THAT(recordsOf("T", {{{"S", QRV_CONTINUOUS}}}), ElementsAre("1", "3")) << release;
+    unsetenv("HRX_RELEASE");
+  }
+}
+
+}  // namespace

@@ -1,0 +1,27 @@
+#include "QRVHRXTableDescr.h"
+
+#include "messaging.h"
+
+namespace {
+
+TEST_F(MessagingTest, WritesTheStatementsOverATable) {
+  database.run("CREATE TABLE T (NAME VARCHAR(9), AGE INTEGER, \"D\"\"\" DATE, E TIME)");
+  QRVHRXDatabaseDescrCS caller(QRVHRXDatabaseDescrCS::ofCaller);
+  const QRVDatabaseUse connected(caller);
+  QRVHRXTableDescr table(caller);
+  ASSERT_TRUE(table.setName("", "T"));
+  ASSERT_TRUE(table.addColumns(std::vector<QRVHRXTableDescr::Column>{
+      {"NAME"}, {"AGE"}, {"D\"", QRV_NUMERIC}, {"E", QRV_CONTINUOUS}, {"E"}}));
+  const std::string name = std::string("\"") + table.schema().c_str() + "\".\"T\"";
+  const std::string list =
+      "SELECT \"AGE\", DAYS (\"D\"\"\"), MIDNIGHT_SECONDS (\"E\"), \"NAME\", \"E\" FROM " + name;
+  EXPECT_EQ(table.getSelectStmt({}, {}), list + "  FOR FETCH ONLY");
+  EXPECT_EQ(table.getSelectStmt("AGE > 20", "ORDER BY AGE"),
+            list + "  WHERE AGE > 20 ORDER BY AGE FOR FETCH ONLY");
+  EXPECT_EQ(table.getCountStmt("AGE > 20"), "SELECT COUNT(*) FROM " + name + "  WHERE AGE > 20 ");
+  EXPECT_EQ(
+      table.getInsertStmt(),
+      "INSERT INTO " + name + "  (\"NAME\", \"AGE\", \"D\"\"\", \"E\", \"E\"  ) VALUES ( ?, ?, ?, ?, ? )");
+}
+
+}  // namespace

@@ -1,0 +1,35 @@
+#include "QRVPDbManager.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(PDbDialect, FitsTheServer) {
+  const struct {
+    const char *product, *release, *className;
+  } cases[] = {
+      {"HRX/8800 ZKW", "01.02.0000", "QRVPDbZKWVersion12"},
+      {"HRX/8800 ZKW", "02.01.0000", "QRVPDbZKWVersion11"},
+      {"HRX", "05.02.0000", "QRVPDbZYV"},
+      {"HRX/TEST", "01.00.0000", "QRVPDbSMDVersion1"},
+      {"HRX/TEST", "02.01.0000", "QRVPDbSMDVersion2"},
+      {"HRX/TEST", "05.02.0000", "QRVPDbXNRVersion52"},
+      {"HRX/TEST", "05.00.0000", "QRVPDbXNRVersion5"},
+      {"HRX/TEST", "07.01.0000", "QRVPDbXNRVersion6"},
+      {"HRX/8800 ZKW ", "02.01.0000", "QRVPDbSMDVersion2"},
+      {"", "", "QRVPDbXNRVersion6"},
+  };
+  for (const auto &[product, release, className] : cases)
+    EXPECT_STREQ(QRVPDbDialect::of(product, release).className, className) << product << " " << release;
+}
+
+TEST(PDbDialect, TakesOverWhatItDoesNotChange) {
+  const QRVPDbDialect &version6 = QRVPDbDialect::of("HRX/TEST", "06.01.0000");
+  EXPECT_STREQ(version6.sysSchema, "SYSCAT");
+  EXPECT_EQ(version6.maxColumnNameLength, 30);
+  EXPECT_TRUE(version6.supportsJointrex && version6.supportsFullselectOnInsert &&
+              version6.supportsTablespaces);
+  EXPECT_FALSE(version6.base->supportsJointrex);
+}
+
+}  // namespace
