@@ -1,0 +1,80 @@
+// Describes a table as mining data: its columns that can be mined, in the form in which such values travel in
+// SQL. Only the catalog is read.
+#include <cstring>
+
+#include "QRVHRXTableDescr.h"
+#include "QRVProcedure.h"
+#include "QRVSqlName.h"
+#include "QRVTrace.h"
+
+namespace {
+
+constexpr size_t room = 153600;  // bytes of the description, as the server declares it; a NUL ends it
+
+std::string attribute(const char *name, const QRVString &value) {
+  std::string text = std::string(" ") + name + "=\"";
+  for (const char character : value.view()) {
+    switch (character) {
+      case '<':
+        text += "&lt;";
+        break;
+      case '&':
+        text += "&amp;";
+        break;
+      case '>':
+        text += "&gt;";
+        break;
+      case '\'':
+        text += "&apos;";
+        break;
+      case '"':
+        text += "&quot;";
+        break;
+      default:
+        text += character;
+    }
+  }
+  return text + "\"";
+}
+
+std::string descriptionOf(const char *tableName, const std::vector<QRVHRXColumnDescr> &columns) {
+  std::string text =
+      "<DataMining type=\"DM_MiningData\"><MiningData" + attribute("tableName", tableName) + ">";
+  for (const QRVHRXColumnDescr &column : columns) {
+    text += "<Column" + attribute("name", column.name) + attribute("alias", column.name) +
+            attribute("sqlType", column.type) + "/>";
+  }
+  return text + "</MiningData></DataMining>";
+}
+
+}  // namespace
+
+// The description is a CLOB: its length in 32 bits, then the text. Unlike its sisters this procedure returns
+// -1 when it has none to give.
+extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *description, short *nulls,
+                                              QRV_SERVER_BLOCK) {
+  int result = -1;
+  nulls[1] = -1;
+  const QRVProcedure procedure = {"qrv_spgetMiningData", "DM_getMiningData"};
+  qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
+    if (nulls[0] < 0 || !tableName) {
+      result = 0;
+      return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
+    }
+    QRVString schema, name;
+    qrvExtractSchemaAndTableName(tableName, schema, name);
+    QRVHRXTableDescr table(*manager.getDatabaseDescr());
+    if (!table.setName(schema, name) || !table.addAllColumns()) {
+      manager.error()->synchronizeWithKernelError();
+      return manager.stpSetSQLState();
+    }
+    const std::string text = descriptionOf(tableName, table.columns());
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, text.size() << " bytes: " << text);
+    if (text.size() >= room) return manager.exception(QRV_ERROR, QRV_MODELING, 5000, {text.size(), room});
+    const auto length = static_cast<uint32_t>(text.size());
+    std::memcpy(description, &length, sizeof length);
+    std::memcpy(description + sizeof length, text.c_str(), text.size() + 1);
+    nulls[1] = result = 0;
+  });
+  return result;
+}
