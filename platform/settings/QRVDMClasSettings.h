@@ -1,0 +1,45 @@
+// The settings of a run for a classification tree.
+#pragma once
+
+#include "QRVDMMiningSettings.h"
+
+class QRV_EXPORT QRVDMClasSettings : public QRVDMMiningSettings {
+  static constexpr QRVDMSetting costRate{"costRate", QRV_PERCENT, &QRVMiningSettings::clasSettings,
+                                         &QRVClasSettings::costRate};
+  static constexpr QRVDMSetting maxPurity{"maxPurity", QRV_PERCENT, &QRVMiningSettings::clasSettings,
+                                          &QRVClasSettings::treeClasSettings,
+                                          &QRVTreeClasSettings::maxPurity};
+  static constexpr QRVDMSetting maxTreeDepth{
+      "maxTreeDepth", QRV_NOT_NEGATIVE, &QRVMiningSettings::clasSettings, &QRVClasSettings::treeClasSettings,
+      &QRVTreeClasSettings::maxTreeDepth};
+  static constexpr QRVDMSetting minRecords{"minRecords", QRV_NOT_NEGATIVE, &QRVMiningSettings::clasSettings,
+                                           &QRVClasSettings::treeClasSettings,
+                                           &QRVTreeClasSettings::minRecords};
+
+public:
+  using QRVDMMiningSettings::QRVDMMiningSettings;
+
+  // The field whose values are the classes.
+  short setTarget(const Text &field) { return setUsageType(__func__, field, QRVFieldUsageEntry::TARGET); }
+  Text getTarget() const { return getUsageType(QRVFieldUsageEntry::TARGET); }
+
+  short setCostRate(std::optional<double> percent) { return set(__func__, costRate, percent); }
+  std::optional<double> getCostRate() const { return costRate.in(getMiningSettings()).get(); }
+  // Where the tree stops to grow: at nodes with this share of one class, with fewer records, or this deep.
+  short setMaxPurity(std::optional<double> percent) { return set(__func__, maxPurity, percent); }
+  std::optional<double> getMaxPurity() const { return maxPurity.in(getMiningSettings()).get(); }
+  short setMaxTreeDepth(std::optional<int32_t> depth) { return set(__func__, maxTreeDepth, depth); }
+  std::optional<int32_t> getMaxTreeDepth() const { return maxTreeDepth.in(getMiningSettings()).get(); }
+  short setMinRecords(std::optional<int32_t> records) { return set(__func__, minRecords, records); }
+  std::optional<int32_t> getMinRecords() const { return minRecords.in(getMiningSettings()).get(); }
+
+  // What it costs to predict one class for another: a table, and its columns. There is all of it or none.
+  short setCostMat(const Text &table, const Text &actualCol, const Text &predictedCol, const Text &weightCol);
+  Text getCostMatTab() const { return getOfCostMat(&QRVDMClasSettings::getCmxTable); }
+  Text getCostMatAV() const { return getOfCostMat(&QRVDMClasSettings::getCmxActCol); }
+  Text getCostMatPV() const { return getOfCostMat(&QRVDMClasSettings::getCmxPredCol); }
+  Text getCostMatWGT() const { return getOfCostMat(&QRVDMClasSettings::getCmxWeightCol); }
+
+private:
+  Text getOfCostMat(Text (QRVDMMiningSettings::*column)(const QRVString &) const) const;
+};

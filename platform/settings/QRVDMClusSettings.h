@@ -1,0 +1,29 @@
+// The settings of a clustering run.
+#pragma once
+
+#include "QRVDMMiningSettings.h"
+
+class QRV_EXPORT QRVDMClusSettings : public QRVDMMiningSettings {
+  static constexpr QRVDMSetting maxNOClus{"maxNumberOfClusters", QRV_NOT_NEGATIVE,
+                                          &QRVMiningSettings::clusSettings,
+                                          &QRVClusSettings::maxNumberOfClusters};
+  static constexpr QRVDMSetting simThresh{"similarityThreshold",
+                                          {"0..1", 0, 1},
+                                          &QRVMiningSettings::clusSettings,
+                                          &QRVClusSettings::demClusSettings,
+                                          &QRVDemClusSettings::similarityThreshold};
+
+public:
+  using QRVDMMiningSettings::QRVDMMiningSettings;
+
+  // With 0 the engine decides.
+  short setMaxNOClus(std::optional<int32_t> number) { return set(__func__, maxNOClus, number); }
+  std::optional<int32_t> getMaxNOClus() const { return maxNOClus.in(getMiningSettings()).get(); }
+  // How similar records have to be to share a cluster.
+  short setSimThresh(std::optional<double> threshold) { return set(__func__, simThresh, threshold); }
+  std::optional<double> getSimThresh() const { return simThresh.in(getMiningSettings()).get(); }
+
+protected:
+  std::optional<int32_t> convertUsageTypeToDTD(int32_t code) const override;
+  int32_t convertUsageTypeFromDTD(int32_t type) const override;
+};

@@ -1,0 +1,98 @@
+// The settings of a mining run as a value of SQL: what every mining function has in common. The parameters of
+// each function are in a class of its own, which the settings library has (platform/settings).
+//
+// A setter without a value removes the setting. A getter gives nothing for an absent one, or the default that
+// its comment names.
+#pragma once
+
+#include "QRVDMSetting.h"
+#include "QRVDMValue.h"
+
+class QRV_EXPORT QRVDMMiningSettings : public QRVDMValue {
+public:
+  using QRVDMValue::QRVDMValue;
+  using Text = std::optional<QRVString>;
+
+  const QRVMiningSettings &getMiningSettings() const { return ivDocument.miningSettings.get(); }
+  QRVMiningSettings &openMiningSettings() { return ivDocument.miningSettings.open(); }
+
+  // ---- The run as a whole ---------------------------------------------------------------------------------
+  short setExecTime(std::optional<int32_t> minutes) { return set(__func__, execTime, minutes); }
+  std::optional<int32_t> getExecTime() const { return execTime.in(getMiningSettings()).get(); }
+  short setMinData(std::optional<double> percent) { return set(__func__, minData, percent); }
+  std::optional<double> getMinData() const { return minData.in(getMiningSettings()).get(); }
+  short setPowerOpt(const Text &options);
+  Text getPowerOpt() const { return getMiningSettings().powerOptions.get(); }
+  // The fields that there are to mine. Nothing leaves settings without fields, and these answer nothing.
+  short useDataSpec(const std::optional<QRVDMXml> &dataSpec);
+  std::optional<QRVDMXml> getDataSpec() const;
+
+  // ---- Category matrices (QRVDMMiningSettingsMatrices.cpp) ------------------------------------------------
+  // Tables that give each pair of categories a weight: how similar they are, or what it costs to mistake the
+  // actual one for the other.
+  short addCmx(const Text &name, const Text &table, const Text &actualCol, const Text &predictedCol,
+               const Text &weightCol);
+  short remCmx(const QRVString &name);
+  int32_t getNOCmx() const { return int32_t(getMiningSettings().categoryMatrix.get().size()); }
+  Text getCmxName(int32_t position) const;  // the first is 1
+  Text getCmxTable(const QRVString &name) const;
+  Text getCmxActCol(const QRVString &name) const;
+  Text getCmxPredCol(const QRVString &name) const;
+  Text getCmxWeightCol(const QRVString &name) const;
+
+  // ---- What each field is for (QRVDMMiningSettingsFields.cpp) ---------------------------------------------
+  // All of them refuse the name of a field that is not there. To a getter, no name is one of these.
+  short setFldOutlTreat(const QRVString &field, std::optional<int32_t> treatment);
+  std::optional<int32_t> getFldOutlTreat(const Text &field) const;  // otherwise 0, as it is
+  short setFldUsageType(const QRVString &field, std::optional<int32_t> code);
+  std::optional<int32_t> getFldUsageType(const Text &field) const;
+  short setFldWeight(const QRVString &field, std::optional<double> weight);
+  std::optional<double> getFldWeight(const Text &field) const;  // otherwise 1
+  short setFldSimScale(const QRVString &field, std::optional<double> scale);
+  std::optional<double> getFldSimScale(const Text &field) const;
+  short setFldSimMat(const QRVString &field, const Text &matrix);
+  Text getFldSimMat(const Text &field) const;
+  short setFldValWeight(const QRVString &field, const Text &weighting);
+  Text getFldValWeight(const QRVString &field) const;
+
+protected:
+  // The numbers by which SQL knows the usage types, for the mining functions that let a user choose.
+  virtual std::optional<int32_t> convertUsageTypeToDTD(int32_t) const { return std::nullopt; }  // not allowed
+  virtual int32_t convertUsageTypeFromDTD(int32_t) const { return -1; }
+
+  // For usage types that one field has at a time: the categorical field that takes it from any other.
+  short setUsageType(const char *operation, const Text &field, QRVFieldUsageEntry::UsageType type);
+  Text getUsageType(QRVFieldUsageEntry::UsageType type) const;
+
+  // Numbers by the table of their class. Messages name the operation.
+  template <class Number>
+  short set(const char *operation, const auto &setting, std::optional<Number> number) {
+    if (!allows(operation, setting, number)) return QRV_ERROR;
+    assign(setting.in(openMiningSettings()), number);
+    return 0;
+  }
+  bool allows(const char *operation, const auto &setting, std::optional<double> number) const {
+    if (!number || setting.range.contains(*number)) return true;
+    refuse(1236, {setting.name, setting.range.text, operation});
+    return false;
+  }
+  static void assign(auto &attribute, const auto &value) {
+    value ? void(attribute.set(*value)) : attribute.reset();
+  }
+
+  short completeParse() override;
+
+private:
+  static constexpr QRVDMSetting execTime{"duration", QRV_POSITIVE, &QRVMiningSettings::desiredExecutionTime};
+  static constexpr QRVDMSetting minData{
+      "percentage", {"0..100", QRV_POSITIVE.from, 100}, &QRVMiningSettings::minPercentData};
+
+  Text getCmxColumn(const QRVString &name, QRVXMLText QRVCategoryTable::*column, const char *words) const;
+
+  using FieldType = std::optional<QRVMiningField::Type>;
+  bool hasField(const char *operation, const QRVString &name, FieldType wanted = {}) const;
+  const QRVFieldUsageEntry &getFieldUsage(const char *operation, const Text &field,
+                                          FieldType wanted = {}) const;
+  QRVFieldUsageEntry &openFieldUsage(const QRVString &field);
+  short setFieldUsage(const QRVString &field, const auto &path, const auto &value);
+};

@@ -1,0 +1,178 @@
+// A field has a usage entry from its first property on. The entry goes with the last one that is for
+// clustering; an entry without any of these stays, even when it has nothing but the name of its field.
+#include <algorithm>
+
+#include "QRVDMMiningSettings.h"
+
+namespace {
+
+using Entry = QRVFieldUsageEntry;
+using Clus = QRVFieldUsageClus;
+
+constexpr QRVDMSetting outlierTreat{"outlierTreatment", {"0, 1, 2", 0, 2}, &Entry::outlierTreatment};
+constexpr QRVDMSetting weight{"weight", QRV_POSITIVE, &Entry::weight};
+constexpr QRVDMSetting simScale{"simScale", QRV_POSITIVE, &Entry::fieldUsageClus, &Clus::similarityScale};
+constexpr QRVDMPath usageType{&Entry::usageType};
+constexpr QRVDMPath simMat{&Entry::fieldUsageClus, &Clus::similarityMatrix};
+constexpr QRVDMPath valWeight{&Entry::fieldUsageClus, &Clus::fieldUsageDemClus,
+                              &QRVFieldUsageDemClus::valueWeighting};
+
+// Removes the clustering properties that are blank. True when nothing else is left in the entry.
+bool isSpent(Entry &entry) {
+  if (!entry.fieldUsageClus.contains()) return false;
+  Clus &clus = entry.fieldUsageClus.open();
+  if (!clus.fieldUsageDemClus.get().valueWeighting.contains()) clus.fieldUsageDemClus.reset();
+  if (clus.fieldUsageDemClus.contains() || clus.similarityScale.contains() ||
+      clus.similarityMatrix.contains())
+    return false;
+  entry.fieldUsageClus.reset();
+  return !entry.outlierTreatment.contains() && !entry.usageType.contains() && !entry.weight.contains();
+}
+
+}  // namespace
+
+// ---- What all of them do ----------------------------------------------------------------------------------
+
+// Tells the user when the field is not there, or is known to be of the other type.
+bool QRVDMMiningSettings::hasField(const char *operation, const QRVString &name, FieldType wanted) const {
+  const auto &dataSpec = getMiningSettings().logicalDataSpec;
+  const QRVMiningField *field = dataSpec.get().miningField.find(name);
+  if (!dataSpec.contains()) {
+    refuse(1241, {operation});
+  } else if (!field) {
+    refuse(1234, {"MiningField", name, operation});
+  } else if (wanted == QRVMiningField::CATEGORICAL && field->type.get() == QRVMiningField::NUMERICAL) {
+    refuse(1204, {name});
+  } else if (wanted == QRVMiningField::NUMERICAL && field->type.get() == QRVMiningField::CATEGORICAL) {
+    refuse(1206, {name});
+  } else {
+    return true;
+  }
+  return false;
+}
+
+// Blank for a field without an entry, and when the question is refused.
+const Entry &QRVDMMiningSettings::getFieldUsage(const char *operation, const Text &field,
+                                                FieldType wanted) const {
+  static const Entry blank;
+  if (!ivDocument.miningSettings.contains()) {
+    refuse(1232, {operation});
+    return blank;
+  }
+  const QRVString name = field.value_or("");
+  if (!hasField(operation, name, wanted)) return blank;
+  const Entry *entry = getMiningSettings().fieldUsageEntry.find(name, &Entry::field);
+  return entry ? *entry : blank;
+}
+
+Entry &QRVDMMiningSettings::openFieldUsage(const QRVString &field) {
+  auto &entries = openMiningSettings().fieldUsageEntry;
+  if (Entry *entry = entries.find(field, &Entry::field)) return *entry;
+  Entry &entry = entries.add();
+  entry.field.set(field);
+  return entry;
+}
+
+short QRVDMMiningSettings::setFieldUsage(const QRVString &field, const auto &path, const auto &value) {
+  auto &entries = openMiningSettings().fieldUsageEntry;
+  if (value) {
+    path.in(openFieldUsage(field)).set(*value);
+  } else if (Entry *entry = entries.find(field, &Entry::field)) {
+    path.in(*entry).reset();
+    if (isSpent(*entry)) entries.erase(entry);
+  }
+  return 0;
+}
+
+// ---- Each of them -----------------------------------------------------------------------------------------
+
+short QRVDMMiningSettings::setFldOutlTreat(const QRVString &field, std::optional<int32_t> treatment) {
+  if (!hasField(__func__, field, QRVMiningField::NUMERICAL) || !allows(__func__, outlierTreat, treatment))
+    return QRV_ERROR;
+  return setFieldUsage(field, outlierTreat, treatment);
+}
+
+std::optional<int32_t> QRVDMMiningSettings::getFldOutlTreat(const Text &field) const {
+  return getFieldUsage(__func__, field, QRVMiningField::NUMERICAL)
+      .outlierTreatment.get()
+      .value_or(Entry::AS_IS);
+}
+
+short QRVDMMiningSettings::setFldUsageType(const QRVString &field, std::optional<int32_t> code) {
+  if (!hasField(__func__, field)) return QRV_ERROR;
+  const std::optional<int32_t> type = code ? convertUsageTypeToDTD(*code) : std::nullopt;
+  if (code && !type) return refuse(1236, {"usageType", "1, 2", __func__});
+  return setFieldUsage(field, usageType, type);
+}
+
+std::optional<int32_t> QRVDMMiningSettings::getFldUsageType(const Text &field) const {
+  const std::optional<int32_t> type = getFieldUsage(__func__, field).usageType.get();
+  return type ? std::optional(convertUsageTypeFromDTD(*type)) : std::nullopt;
+}
+
+short QRVDMMiningSettings::setFldWeight(const QRVString &field, std::optional<double> number) {
+  if (!hasField(__func__, field) || !allows(__func__, weight, number)) return QRV_ERROR;
+  return setFieldUsage(field, weight, number);
+}
+
+std::optional<double> QRVDMMiningSettings::getFldWeight(const Text &field) const {
+  return getFieldUsage(__func__, field).weight.get().value_or(1);
+}
+
+short QRVDMMiningSettings::setFldSimScale(const QRVString &field, std::optional<double> scale) {
+  if (!hasField(__func__, field, QRVMiningField::NUMERICAL) || !allows(__func__, simScale, scale))
+    return QRV_ERROR;
+  return setFieldUsage(field, simScale, scale);
+}
+
+std::optional<double> QRVDMMiningSettings::getFldSimScale(const Text &field) const {
+  return simScale.in(getFieldUsage(__func__, field, QRVMiningField::NUMERICAL)).get();
+}
+
+short QRVDMMiningSettings::setFldSimMat(const QRVString &field, const Text &matrix) {
+  if (!hasField(__func__, field, QRVMiningField::CATEGORICAL)) return QRV_ERROR;
+  if (matrix && !getMiningSettings().categoryMatrix.find(*matrix))
+    return refuse(1234, {"CategoryMatrix", *matrix, __func__});
+  return setFieldUsage(field, simMat, matrix);
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getFldSimMat(const Text &field) const {
+  return simMat.in(getFieldUsage(__func__, field, QRVMiningField::CATEGORICAL)).get();
+}
+
+short QRVDMMiningSettings::setFldValWeight(const QRVString &field, const Text &weighting) {
+  if (!hasField(__func__, field)) return QRV_ERROR;
+  QRVFieldUsageDemClus words;
+  if (weighting && words.valueWeighting.setWord(*weighting) < 0)
+    return refuse(1236, {"valWeight", "log,prob,compLog,compProb", __func__});
+  return setFieldUsage(field, valWeight, words.valueWeighting.get());
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getFldValWeight(const QRVString &field) const {
+  return valWeight.in(getFieldUsage(__func__, field)).getWord();
+}
+
+// ---- Usage types that one field has at a time -------------------------------------------------------------
+
+short QRVDMMiningSettings::setUsageType(const char *operation, const Text &field, Entry::UsageType type) {
+  if (field && !hasField(operation, *field)) return QRV_ERROR;
+  auto &settings = openMiningSettings();
+  if (field &&
+      settings.logicalDataSpec.get().miningField.find(*field)->type.get() == QRVMiningField::NUMERICAL)
+    return refuse(1243, {*field});
+
+  // The field that had it loses its other properties too.
+  auto &entries = settings.fieldUsageEntry;
+  const auto holder =
+      std::ranges::find(entries, type, [](const Entry &entry) { return entry.usageType.get(); });
+  if (holder != entries.end()) entries.erase(&*holder);
+  if (field) openFieldUsage(*field).usageType.set(type);
+  return 0;
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getUsageType(Entry::UsageType type) const {
+  for (const Entry &entry : getMiningSettings().fieldUsageEntry.get()) {
+    if (entry.usageType.get() == type) return entry.field.get();
+  }
+  return std::nullopt;
+}

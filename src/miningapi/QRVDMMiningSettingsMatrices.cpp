@@ -1,0 +1,66 @@
+// Category matrices are found by name, the first of several with the same one. Fields may go on naming a
+// matrix that is gone: the definition of a task refuses such settings.
+#include "QRVDMMiningSettings.h"
+
+short QRVDMMiningSettings::addCmx(const Text &name, const Text &table, const Text &actualCol,
+                                  const Text &predictedCol, const Text &weightCol) {
+  if (!name || !table || !actualCol || !predictedCol || !weightCol) return refuse(1239);
+  if (getMiningSettings().categoryMatrix.find(*name)) return refuse(1240);
+
+  QRVCategoryMatrix &matrix = openMiningSettings().categoryMatrix.add();
+  matrix.name.set(*name);
+  QRVCategoryTable &columns = matrix.categoryTable.open();
+  columns.tableName.set(*table);
+  columns.actualValueCol.set(*actualCol);
+  columns.predictedValueCol.set(*predictedCol);
+  columns.weightCol.set(*weightCol);
+  return 0;
+}
+
+short QRVDMMiningSettings::remCmx(const QRVString &name) {
+  auto &matrices = openMiningSettings().categoryMatrix;
+  const QRVCategoryMatrix *matrix = matrices.find(name);
+  if (!matrix) return refuse(1244, {name});
+  matrices.erase(matrix);
+  return 0;
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxName(int32_t position) const {
+  if (position < 1 || position > getNOCmx()) {
+    refuse(1245, {position});
+    return std::nullopt;
+  }
+  const Text name = getMiningSettings().categoryMatrix.get(position - 1).name.get();
+  if (!name) refuse(1238, {"name", "CategoryMatrix"});
+  return name;
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxTable(const QRVString &name) const {
+  return getCmxColumn(name, &QRVCategoryTable::tableName, "table name");
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxActCol(const QRVString &name) const {
+  return getCmxColumn(name, &QRVCategoryTable::actualValueCol, "actual value column");
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxPredCol(const QRVString &name) const {
+  return getCmxColumn(name, &QRVCategoryTable::predictedValueCol, "predicted value column");
+}
+
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxWeightCol(const QRVString &name) const {
+  return getCmxColumn(name, &QRVCategoryTable::weightCol, "weight column");
+}
+
+// A matrix that is written out in the document has no table.
+QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxColumn(const QRVString &name,
+                                                            QRVXMLText QRVCategoryTable::*column,
+                                                            const char *words) const {
+  const QRVCategoryMatrix *matrix = getMiningSettings().categoryMatrix.find(name);
+  if (!matrix) {
+    refuse(1244, {name});
+    return std::nullopt;
+  }
+  const Text text = (matrix->categoryTable.get().*column).get();
+  if (!text) refuse(1238, {words, "CategoryTable"});
+  return text;
+}
