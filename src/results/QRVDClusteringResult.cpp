@@ -11,23 +11,25 @@ short QRVDClusteringResult::addCluster(QRVDCluster cluster, QRV_ClusterUseMode u
 }
 
 short QRVDClusteringResult::setClusterSimilarities(const QRVDSymmMatrix<double> &similarities) {
-  const size_t clusters = ivClusters[QRV_CLUSTER_FOR_VISUALIZATION].size();
-  if (similarities.getNbRows() < static_cast<long>(clusters))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2081,
-                             {similarities.getNbRows(), getName(), clusters});
+  const long rows = similarities.getNbRows(), clusters = std::ssize(ivClusters[QRV_CLUSTER_FOR_APPLICATION]);
+  if (rows < clusters)
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2081, {rows, getName(), clusters});
   ivClusterSimilarities = similarities;
   return 0;
 }
 
-// ---- The document ------------------------------------------------------------------------------------------------
+// ---- The document -----------------------------------------------------------------------------------------
 //
 //   <ClusteringModel>
-//    <Extension name="Matrix"/>     how similar the clusters are
+//    <Extension name="Matrix"/>      how similar the clusters are
 //    <MiningSchema/> <ModelStats/>
-//    <ComparisonMeasure/>           how records are compared: as a whole,
-//    <ClusteringField/>             and by each field
-//    <CenterFields/>                the coordinates of the clusters' centres
-//    <Cluster>                      as it is applied, with its other description in an Extension
+//    <ComparisonMeasure/>            how records are compared: as a whole,
+//    <ClusteringField/> ...          and by each field
+//    <CenterFields/>                 the coordinates of the centres
+//    <Cluster>                       a cluster for application
+//     <Extension name="Cluster"/>    the same for visualisation
+//     <Array/>                       its centre
+//     <Partition/>                   the statistics of its records
 
 namespace {
 
@@ -71,21 +73,19 @@ void writeCenterField(QRVUXMLostream &out, const QRVDNormalizedField &center) {
 
 short QRVDClusteringResult::saveModelXML(QRVUXMLostream &out) const {
   const Kind &kind = getResultType() < QRV_NEURAL_CLUSTERING ? cvDemographic : cvNeural;
-  const auto &clusters = getClusters(QRV_CLUSTER_FOR_APPLICATION);
-
   out.startElem("ClusteringModel");
   out.writeAttr("modelName", getName().view());
   out.writeAttr("modelClass", kind.modelClass);
   out.writeAttr("functionName", "clustering");
   out.writeAttr("algorithmName", kind.algorithm);
-  out.writeAttr("numberOfClusters", clusters.size());
+  out.writeAttr("numberOfClusters", getClusters(QRV_CLUSTER_FOR_APPLICATION).size());
   writeQuality(out, ivQuality);
-
   if (ivClusterSimilarities) {
     startExtension(out, "Matrix");
     saveXML(*ivClusterSimilarities, out);
     out.endElem("Extension");
   }
+
   writeMiningSchema(out);
   if (const short rc = writeModelStats(out); rc < 0) return rc;
 
@@ -102,17 +102,7 @@ short QRVDClusteringResult::saveModelXML(QRVUXMLostream &out) const {
     for (const QRVDNormalizedField &center : ivCenterFields) writeCenterField(out, center);
     out.endElem("CenterFields");
   }
-
-  // Both descriptions are in the same order, but one of them can lack a cluster.
-  auto other = getClusters(QRV_CLUSTER_FOR_VISUALIZATION).begin();
-  const auto end = getClusters(QRV_CLUSTER_FOR_VISUALIZATION).end();
-  for (const QRVDCluster &cluster : clusters) {
-    const bool isSame = other != end && other->name == cluster.name;
-    out.startElem("Cluster");
-    out.writeAttr("name", cluster.name.view());
-    saveClusterXML(out, cluster, isSame ? &*other++ : nullptr);
-    out.endElem("Cluster");
-  }
+  saveClustersXML(out);
   out.endElem("ClusteringModel");
   return 0;
 }
@@ -139,6 +129,19 @@ void QRVDClusteringResult::saveClusteringField(QRVUXMLostream &out, const QRVFie
     out.endElem("Comparisons");
   }
   out.endElem("ClusteringField");
+}
+
+void QRVDClusteringResult::saveClustersXML(QRVUXMLostream &out) const {
+  // Both lists have the same order, but a cluster without records in the last pass is missing in the second.
+  const std::vector<QRVDCluster> &visualized = getClusters(QRV_CLUSTER_FOR_VISUALIZATION);
+  auto next = visualized.begin();
+  for (const QRVDCluster &cluster : getClusters(QRV_CLUSTER_FOR_APPLICATION)) {
+    const bool isVisualized = next != visualized.end() && next->name == cluster.name;
+    out.startElem("Cluster");
+    out.writeAttr("name", cluster.name.view());
+    saveClusterXML(out, cluster, isVisualized ? &*next++ : nullptr);
+    out.endElem("Cluster");
+  }
 }
 
 void QRVDClusteringResult::saveClusterXML(QRVUXMLostream &out, const QRVDCluster &cluster,

@@ -1,8 +1,8 @@
 // A clustering: groups of records that are alike, and what makes records alike.
 //
-// The engine describes its clusters twice. Those for application are what its passes over the data ended with: records
-// are compared with them. Those for visualisation describe the groups into which they then divide all records: users
-// look at them. The two descriptions of one cluster have the same name.
+// The engine describes each cluster twice, under the same name. For application: as its passes over the data
+// left it; records are compared with that. For visualisation: by the records that belong to it in one more
+// pass; users look at that.
 #pragma once
 
 #include <optional>
@@ -12,8 +12,9 @@
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDMatrix.h"
 
-// How much it counts that two records share a value. With p, the share of all records that have the value, it counts
-// -log p or 1/p: a rare value says more. The last two also spread the weight of the field over its values.
+// How much it counts that two records share a value. With p, the share of all records that have the value, it
+// counts -log p or 1/p: a rare value says more. The last two also spread the weight of the field over its
+// values.
 enum QRV_WeightingType : int {
   QRV_NO_WEIGHTING = 0,
   QRV_LOG = 1,
@@ -60,7 +61,7 @@ public:
   const std::vector<QRVDCluster> &getClusters(QRV_ClusterUseMode useMode) const {
     return ivClusters[useMode];
   }
-  // Between the clusters, in the order of those for visualisation, which are there already.
+  // A row and a column for each cluster for application, in their order; after the last of them.
   short setClusterSimilarities(const QRVDSymmMatrix<double> &similarities);
 
   QRVDClusteringField &getClusteringField(const QRVField &field) { return ivClusteringFields[&field]; }
@@ -72,6 +73,7 @@ protected:
 
 private:
   void saveClusteringField(QRVUXMLostream &out, const QRVField &field) const;
+  void saveClustersXML(QRVUXMLostream &out) const;
   void saveClusterXML(QRVUXMLostream &out, const QRVDCluster &cluster,
                       const QRVDCluster *visualization) const;
 

@@ -1,5 +1,6 @@
-// QRVDResult is what a mining engine finds. The parameters of a task create it empty, with type, name and task; the
-// engine gives it the fields of the model and what it found in them; then it writes itself as a PMML 2.0 document.
+// QRVDResult is what a mining engine finds. The parameters of a task create it empty, with type, name and
+// task; the engine gives it the fields of the model and what it found in them; then it writes itself as a
+// PMML 2.0 document.
 //
 //   QRVDClusteringResult result;
 //   result.updateName("SEGMENTS");
@@ -7,8 +8,8 @@
 //   ...
 //   if (result.saveResults(xml) < 0) ...
 //
-// This class holds what the results of all engines have, and writes the parts that all documents share. The fields
-// belong to the cursor that filled them: it must outlive the result.
+// This class holds what the results of all engines have, and writes the parts that all documents share. The
+// fields belong to the cursor that filled them: it must outlive the result.
 #pragma once
 
 #include <vector>
@@ -27,8 +28,8 @@ using QRVDContinuousFields = std::vector<QRVDUsedField<QRVNumericField>>;
 
 class QRV_EXPORT QRVDResult {
 public:
-  // By these two texts of the document a reader knows the system's own models: by the name of the application, or by
-  // the copyright up to its full stop. The year behind it may change, the rest never.
+  // By these two texts of the document a reader knows the system's own models: by the name of the
+  // application, or by the copyright up to its full stop. The year behind it may change, the rest never.
   static constexpr std::string_view cvApplication = "VYK HRX Veldrin";
   static constexpr std::string_view cvCopyright = "Copyright Quarrox. 2026";
 
@@ -49,8 +50,8 @@ public:
   const QRVDDiscreteFields &getDiscreteFields() const { return ivDiscreteFields; }
   const QRVDContinuousFields &getContinuousFields() const { return ivContinuousFields; }
 
-  // Writes the whole PMML document; reals have the precision of the stream. After a failure, which is raised when it
-  // is not the stream's own, the document is incomplete.
+  // Writes the whole PMML document; reals have the precision of the stream. After a failure, which is raised
+  // when it is not the stream's own, the document is incomplete.
   short saveResults(QRVUXMLostream &out) const;
 
 protected:
@@ -60,7 +61,8 @@ protected:
   std::vector<QRVDUsedField<QRVField>> getFields() const;
   const QRVField *findFieldWithoutStatistics() const;  // null when those of all fields are complete
 
-  // The element of the model itself. It begins with its attributes; the next two follow, and then its own content.
+  // The element of the model itself. It begins with its attributes; the next two follow, and then its own
+  // content.
   virtual short saveModelXML(QRVUXMLostream &out) const = 0;
   void writeMiningSchema(QRVUXMLostream &out) const;
   short writeModelStats(QRVUXMLostream &out) const;

@@ -44,12 +44,11 @@ void QRVDResult::writeSettings(QRVUXMLostream &out) const {
   out.endElem("MiningBuildTask");
 }
 
-// ---- DataDictionary ----------------------------------------------------------------------------------------------
+// ---- DataDictionary ---------------------------------------------------------------------------------------
 
 namespace {
 
-// By names and values a model finds its data again. A line end or another control character in them does not survive
-// every reader.
+// By names and values a model finds its data again: they hold no line ends and no control characters.
 short writeKey(QRVUXMLostream &out, std::string_view name, const QRVString &key) {
   for (const unsigned char character : key.view())
     if (character < ' ' && character != '\t' && character != '\r')
@@ -113,7 +112,7 @@ short QRVDResult::writeDataDictionary(QRVUXMLostream &out) const {
   return 0;
 }
 
-// ---- MiningSchema ------------------------------------------------------------------------------------------------
+// ---- MiningSchema -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -178,7 +177,7 @@ void QRVDResult::writeMiningSchema(QRVUXMLostream &out) const {
   out.endElem("MiningSchema");
 }
 
-// ---- ModelStats --------------------------------------------------------------------------------------------------
+// ---- ModelStats -------------------------------------------------------------------------------------------
 
 namespace {
 

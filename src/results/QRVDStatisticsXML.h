@@ -1,10 +1,10 @@
-// The statistics of one field as PMML elements, for all records of a result and for each of its groups. Discrete and
-// continuous values have the same two parts:
+// The statistics of one field as PMML elements, the same for all records of a result and for each of its
+// groups:
 //
-//   what all values have in common    <Counts totalFreq="10" invalidFreq="0" missingFreq="1"/>
-//                                     <NumericInfo minimum="18" ... /> for continuous ones
-//   what there is of every value,     <Array n="2" type="int"> 6 3</Array>
-//   or of every bucket                and two more, with the sums of the values and of their squares
+//   of all values together       <Counts totalFreq="10" invalidFreq="0" missingFreq="1"/>
+//                                <NumericInfo minimum="18" .../> for continuous ones
+//   of each value by itself,     <Array n="2" type="int"> 6 3</Array>
+//   or of each bucket            and two more, with the sums of its values and of their squares
 #pragma once
 
 #include "QRVNumericField.h"

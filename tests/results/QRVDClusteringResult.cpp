@@ -19,7 +19,8 @@ QRVContinuousStatistics hours(const std::vector<double> &values, long missing = 
   return statistics;
 }
 
-// What the engine knows of ten customers: it groups them by colour and hour, and only describes their children.
+// What the engine knows of ten customers: it groups them by colour and hour, and only describes their
+// children.
 class ClusteringTest : public testing::Test {
 protected:
   ClusteringTest() {
@@ -168,7 +169,7 @@ TEST_F(ClusteringTest, TakesItsFieldsOnceAndWithStatistics) {
 
 TEST_F(ClusteringTest, TakesOnlyClustersThatDescribeItsFields) {
   const auto add = [&](const QRVDCluster &added) {
-    return result.addCluster(added, QRV_CLUSTER_FOR_VISUALIZATION) < 0 ? message() : 0;
+    return result.addCluster(added, QRV_CLUSTER_FOR_APPLICATION) < 0 ? message() : 0;
   };
   initialize();
   const auto with = [&](auto change) {
