@@ -87,7 +87,7 @@ TEST_F(DataCursorTest, TellsMissingValuesFromBlanks) {
 }
 
 TEST_F(DataCursorTest, TakesNamesAsTheyStand) {
-  database.run("CREATE TABLE \"it's \"\"T\"\"\" (\"a \"\"b\"\"\" INTEGER, \"c'd\" VARCHAR(9), A INTEGER)");
+  database.run("CREATE TABLE \"it's \"\"T\"\"\" (\"a \"\"b\"\"\" INTEGER, \"c'd\" VARCHAR(9), \"A \" INTEGER)");
   database.run("INSERT INTO \"it's \"\"T\"\"\" VALUES (1, 'x', 2)");
   EXPECT_THAT(recordsOf("it's \"T\""), ElementsAre("1|x|2"));
   // In the order of the list, and as often as it names them.
