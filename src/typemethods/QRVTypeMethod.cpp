@@ -65,11 +65,11 @@ struct QRVMethodCall::Clob {
   char text[1];
 };
 
-// A mining value has two indicators, one for itself and one for its text.
-QRVDMXml QRVMethodCall::takeXml(const void *argument) {
-  const bool isNull = isNextNull();
+// A mining value has two indicators, one for itself and one for its text. The server sets the text with neither.
+QRVDMXml QRVMethodCall::takeXml(const void *argument, bool isNull) {
+  const bool hasText = !isNextNull() && !isNull;
   const auto *clob = static_cast<const Clob *>(argument);
-  return {isNull ? QRVString() : QRVString(std::string_view(clob->text, clob->length))};
+  return {hasText ? QRVString(std::string_view(clob->text, clob->length)) : QRVString()};
 }
 
 bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {

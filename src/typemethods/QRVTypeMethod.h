@@ -77,7 +77,7 @@ public:
     const void *argument = *ivArgument++;
     Type value{};
     if constexpr (std::is_same_v<Type, QRVDMXml>) {
-      value = takeXml(argument);
+      value = takeXml(argument, isNull);
     } else if (!isNull) {
       read(argument, value);
     }
@@ -133,7 +133,7 @@ private:
   static void read(const void *argument, QRVParameterName<names...> &name) {
     read(argument, name.given);
   }
-  QRVDMXml takeXml(const void *argument);
+  QRVDMXml takeXml(const void *argument, bool isNull);
   bool isNextNull() { return *static_cast<const int16_t *>(*ivIndicator++) < 0; }
   static QRVStpAnswer answerOf(std::span<void *const> pointers);
 

@@ -8,18 +8,24 @@ UPDATE T SET S = udf_clasUseDataSpec(NULL, SPEC);
 SELECT udf_clasGetDataSpec(S) = SPEC, udf_clasGetDataSpec(udf_clasUseDataSpec(S, NULL)) IS NULL FROM T;
 SELECT udf_clasUseDataSpec(S, 'not xml') FROM T;
 
-SELECT udf_clasGetTarget(udf_clasSetTarget(S, 'C')), udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), 'D')),
-  udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), NULL)) IS NULL, udf_clasGetTarget(NULL) IS NULL FROM T;
+SELECT udf_clasGetTarget(udf_clasSetTarget(S, 'C')),
+  udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), 'D')),
+  udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), NULL)) IS NULL,
+  udf_clasGetTarget(NULL) IS NULL FROM T;
 SELECT udf_clasSetTarget(S, 'N') FROM T;
 SELECT udf_clasSetTarget(S, 'c') FROM T;
 
-SELECT udf_getClasCostRate(udf_clasSetCostRate(S, 80)), udf_getClasCostRate(udf_clasSetCostRate(S, NULL)) IS NULL FROM T;
+SELECT udf_getClasCostRate(udf_clasSetCostRate(S, 80)),
+  udf_getClasCostRate(udf_clasSetCostRate(S, NULL)) IS NULL FROM T;
 SELECT udf_clasSetCostRate(S, 100.5) FROM T;
-SELECT udf_setTreeClasPar(udf_setTreeClasPar(udf_setTreeClasPar(NULL, 'MaxPur', 7.9), 'MaxDth', 7.9), 'MinRec', 0);
-SELECT udf_getTreeClasPar(udf_setTreeClasPar(S, 'MaxPur', 7.9), 'MaxPur'), udf_getTreeClasPar(udf_setTreeClasPar(S, 'MaxDth', 7.9), 'MaxDth'),
+SELECT udf_setTreeClasPar(udf_setTreeClasPar(udf_setTreeClasPar(NULL, 'MaxPur', 7.9), 'MaxDth', 7.9),
+  'MinRec', 0);
+SELECT udf_getTreeClasPar(udf_setTreeClasPar(S, 'MaxPur', 7.9), 'MaxPur'),
+  udf_getTreeClasPar(udf_setTreeClasPar(S, 'MaxDth', 7.9), 'MaxDth'),
   udf_getTreeClasPar(udf_setTreeClasPar(S, 'MinRec', -0.9), 'MinRec') FROM T;
 SELECT udf_getTreeClasPar(S, 'MaxPur') IS NULL, udf_getTreeClasPar(S, 'MinRec') IS NULL,
-  udf_getTreeClasPar(udf_setTreeClasPar(udf_setTreeClasPar(S, 'MaxDth', 7), 'MaxDth', NULL), 'MaxDth') IS NULL,
+  udf_getTreeClasPar(udf_setTreeClasPar(udf_setTreeClasPar(S, 'MaxDth', 7), 'MaxDth', NULL),
+  'MaxDth') IS NULL,
   udf_setTreeClasPar('not xml', NULL, 5), udf_getTreeClasPar('not xml', NULL) IS NULL FROM T;
 SELECT udf_setTreeClasPar(S, 'MaxDth', 3.0e10) FROM T;
 SELECT udf_setTreeClasPar(S, 'MinRec', -1) FROM T;
@@ -30,10 +36,12 @@ SELECT udf_getTreeClasPar('not xml', '');
 -- The cost matrix is one for the settings: a new one replaces it, and NULL removes it.
 SELECT udf_setCostMat(NULL, 'COSTS', 'IS', 'SAID', 'COST');
 UPDATE T SET S = udf_setCostMat(udf_setCostMat(NULL, 'OLD', 'A', 'P', 'W'), 'COSTS', 'IS', 'SAID', 'COST');
-SELECT udf_getCostMatTab(S), udf_getCostMatAV(S), udf_getCostMatPV(S), udf_getCostMatWGT(S), udf_getNOSimMat(S) FROM T;
+SELECT udf_getCostMatTab(S), udf_getCostMatAV(S), udf_getCostMatPV(S), udf_getCostMatWGT(S),
+  udf_getNOSimMat(S) FROM T;
 SELECT udf_setCostMat(S, NULL, NULL, NULL, NULL) FROM T;
 SELECT udf_setCostMat(S, 'COSTS', NULL, 'SAID', 'COST') FROM T;
-SELECT udf_getCostMatTab(NULL) IS NULL, udf_getCostMatAV(NULL) IS NULL, udf_getCostMatPV(NULL) IS NULL, udf_getCostMatWGT(NULL) IS NULL;
+SELECT udf_getCostMatTab(NULL) IS NULL, udf_getCostMatAV(NULL) IS NULL, udf_getCostMatPV(NULL) IS NULL,
+  udf_getCostMatWGT(NULL) IS NULL;
 -- A matrix of the user's own, and one that is not there.
 SELECT udf_setCostMat('<MiningSettings><CategoryMatrix name="my own"><CategoryTable tableName="T"/></CategoryMatrix>' ||
   '<ClasSettings costMatrix="my own"/></MiningSettings>', 'COSTS', 'IS', 'SAID', 'COST');

@@ -14,9 +14,11 @@ SELECT udf_clusUseDataSpec(S, S) FROM T;
 SELECT udf_clusUseDataSpec(S, '') FROM T;
 SELECT udf_setExecTime(NULL, 5), udf_setMinData(NULL, 100), udf_setMaxNOClus(NULL, 0);
 SELECT udf_getExecTime(udf_setExecTime(S, 1)), udf_getMinData(udf_setMinData(S, 0.001)),
-  udf_getMaxNOClus(udf_setMaxNOClus(S, 5)), udf_getDClusPar(udf_setDClusPar(S, 'SimThr', 0.5), 'SimThr') FROM T;
+  udf_getMaxNOClus(udf_setMaxNOClus(S, 5)), udf_getDClusPar(udf_setDClusPar(S, 'SimThr', 0.5), 'SimThr')
+  FROM T;
 SELECT udf_setExecTime(udf_setExecTime(NULL, 5), NULL), udf_setMinData(udf_setMinData(NULL, 50), NULL),
-  udf_setMaxNOClus(udf_setMaxNOClus(NULL, 5), NULL), udf_setDClusPar(udf_setDClusPar(NULL, 'SimThr', 1), 'SimThr', NULL);
+  udf_setMaxNOClus(udf_setMaxNOClus(NULL, 5), NULL),
+  udf_setDClusPar(udf_setDClusPar(NULL, 'SimThr', 1), 'SimThr', NULL);
 SELECT udf_getExecTime(NULL), udf_getMinData(NULL), udf_getMaxNOClus(NULL), udf_getDClusPar(NULL, 'SimThr');
 SELECT udf_setExecTime(S, 0) FROM T;
 SELECT udf_setMinData(S, 0.0) FROM T;
@@ -39,6 +41,8 @@ SELECT udf_addSimMat(S, 'M', 'T', 'V1', 'V2', NULL) FROM T;
 SELECT udf_getSimMatName(S, 3) FROM T;
 SELECT udf_getSimMatTab(S, 'm') FROM T;
 SELECT udf_remSimMat(NULL, 'M');
+SELECT length(udf_getSimMatName(udf_addSimMat(NULL, printf('%0127d', 0), 'T', '', '', ''), 1));
+SELECT udf_getSimMatName(udf_addSimMat(NULL, printf('%0128d', 0), 'T', '', '', ''), 1);
 SELECT udf_getSimMatVal1('<MiningSettings><CategoryMatrix name="M"/></MiningSettings>', 'M');
 
 -- What fields are for. A getter knows some defaults.
@@ -46,20 +50,25 @@ SELECT udf_getFldOutlTreat(S, 'A'), udf_getFldWeight(S, 'A'), udf_getFldUsageTyp
   udf_getFldSimScale(S, 'A') IS NULL, udf_getFldSimMat(S, 'C') IS NULL,
   udf_getDClusFldPar(S, 'A', 'ValueWeighting') IS NULL FROM T;
 UPDATE T SET S = udf_setFldOutlTreat(udf_setFldUsageType(udf_setFldWeight(S, 'A', 2.5), 'A', 2), 'A', 1);
-UPDATE T SET S = udf_setFldSimScale(udf_setDClusFldPar(udf_setFldSimMat(S, 'C', 'M'), 'C', 'ValueWeighting', 'compProb'), 'A', 3);
+UPDATE T SET S = udf_setFldSimScale(udf_setDClusFldPar(udf_setFldSimMat(S, 'C', 'M'), 'C', 'ValueWeighting',
+  'compProb'), 'A', 3);
 SELECT substr(S, instr(S, '<FieldUsageEntry')) FROM T;
-SELECT udf_getFldOutlTreat(S, 'A'), udf_getFldUsageType(S, 'A'), udf_getFldWeight(S, 'A'), udf_getFldSimScale(S, 'A'),
+SELECT udf_getFldOutlTreat(S, 'A'), udf_getFldUsageType(S, 'A'), udf_getFldWeight(S, 'A'),
+  udf_getFldSimScale(S, 'A'),
   udf_getFldSimMat(S, 'C'), udf_getDClusFldPar(S, 'C', 'ValueWeighting') FROM T;
 
--- NULL removes a property, and with the last one for clustering the whole entry.
-SELECT substr(R, instr(R, '<FieldUsageEntry')) FROM (SELECT udf_setFldOutlTreat(udf_setFldUsageType(udf_setFldWeight(
-  udf_setFldSimMat(S, 'C', NULL), 'A', NULL), 'A', NULL), 'A', NULL) AS R FROM T);
-SELECT instr(udf_setDClusFldPar(udf_setFldSimMat(udf_setFldSimScale(udf_setFldOutlTreat(udf_setFldUsageType(
-  udf_setFldWeight(S, 'A', NULL), 'A', NULL), 'A', NULL), 'A', NULL), 'C', NULL), 'C', 'ValueWeighting', NULL),
-  '<FieldUsageEntry') FROM T;
+-- NULL removes a property, and the last one for clustering takes the entry with it.
+UPDATE T SET S = udf_setFldOutlTreat(udf_setFldUsageType(udf_setFldWeight(S, 'A', NULL), 'A', NULL), 'A', NULL);
+UPDATE T SET S = udf_setFldSimMat(S, 'C', NULL);
+SELECT substr(S, instr(S, '<FieldUsageEntry')) FROM T;
+UPDATE T SET S = udf_setDClusFldPar(udf_setFldSimScale(S, 'A', NULL), 'C', 'ValueWeighting', NULL);
+SELECT instr(S, '<FieldUsageEntry'), instr(udf_setFldWeight(S, 'A', NULL), '<FieldUsageEntry'),
+  instr(udf_setFldWeight(udf_setFldWeight(S, 'A', 1), 'A', NULL), '<FieldUsageEntry field="A"></FieldUsageEntry>') > 0
+  FROM T;
 SELECT udf_setFldOutlTreat('not xml', NULL, 1), udf_setFldUsageType('not xml', NULL, 1),
-  udf_setFldWeight('not xml', NULL, 1), udf_setFldSimScale('not xml', NULL, 1), udf_setFldSimMat('not xml', NULL, 'M'),
-  udf_setDClusFldPar('not xml', NULL, 'unknown', 'log'), udf_getDClusFldPar('not xml', NULL, 'unknown') IS NULL;
+  udf_setFldWeight('not xml', NULL, 1), udf_setFldSimScale('not xml', NULL, 1),
+  udf_setFldSimMat('not xml', NULL, 'M'), udf_setDClusFldPar('not xml', NULL, 'unknown', 'log'),
+  udf_getDClusFldPar('not xml', NULL, 'unknown') IS NULL;
 SELECT udf_getFldOutlTreat(S, NULL) FROM T;
 SELECT udf_getFldUsageType(S, NULL) FROM T;
 SELECT udf_getFldWeight(S, NULL) FROM T;
@@ -83,7 +92,8 @@ SELECT udf_setFldWeight(NULL, 'A', 1);
 SELECT udf_getFldWeight(NULL, 'A');
 
 -- The power options of any settings.
-SELECT udf_getPowerOptions(udf_setPowerOptions(S, '-x "<&>"')), udf_getPowerOptions(udf_setPowerOptions(S, '')) = '' FROM T;
+SELECT udf_getPowerOptions(udf_setPowerOptions(S, '-x "<&>"')),
+  udf_getPowerOptions(udf_setPowerOptions(S, '')) = '' FROM T;
 SELECT udf_setPowerOptions(udf_setPowerOptions(NULL, '-x'), NULL), udf_getPowerOptions(NULL) IS NULL;
 
 -- The settings of a task are settings too.
