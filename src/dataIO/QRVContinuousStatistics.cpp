@@ -61,13 +61,11 @@ bool QRVContinuousStatistics::isSecondPassNeeded() const {
 
 void QRVContinuousStatistics::complete() {
   ivIsComplete = !isSecondPassNeeded();
-  if (!ivIsComplete) clearBuckets();
-  ivIsProvisional = false;
 }
 
 void QRVContinuousStatistics::update2(double value, bool valid, long count) {
   if (ivIsComplete) return;
-  if (ivLimits.empty()) makeAbsoluteLimits();
+  if (ivLimits.empty() || ivIsProvisional) makeAbsoluteLimits();
   if (valid) countInBucket(value, count);
 }
 
@@ -141,6 +139,7 @@ short QRVContinuousStatistics::set(const Totals &totals, std::span<const long> f
 void QRVContinuousStatistics::setLimits(std::vector<double> limits, double width) {
   ivLimits = std::move(limits);
   ivWidth = width;
+  ivIsProvisional = false;
   ivFrequencies.assign(ivLimits.size() + 1, 0);
   ivValuesSums.assign(ivLimits.size() + 1, 0);
   ivSquaresSums.assign(ivLimits.size() + 1, 0);
@@ -151,13 +150,6 @@ void QRVContinuousStatistics::setEqualLimits(double lowest, double highest, long
   std::vector<double> limits(nbBuckets + 1, highest);
   for (long i = 0; i < nbBuckets; ++i) limits[i] = lowest + i * width;
   setLimits(std::move(limits), width);
-}
-
-void QRVContinuousStatistics::clearBuckets() {
-  ivLimits.clear();
-  ivFrequencies.clear();
-  ivValuesSums.clear();
-  ivSquaresSums.clear();
 }
 
 void QRVContinuousStatistics::countInBucket(double value, long count) {

@@ -98,7 +98,6 @@ private:
   void setLimits(std::vector<double> limits, double width);
   void setEqualLimits(double lowest, double highest, long nbBuckets);
   void makeAbsoluteLimits();
-  void clearBuckets();
   void countInBucket(double value, long count);
 
   QRVBucketLayout ivLayout;  // as it was asked for

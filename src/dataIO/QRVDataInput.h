@@ -102,6 +102,8 @@ private:
 // An input on top of another one. By itself it changes nothing.
 class QRV_EXPORT QRVInputFilter : public QRVDataInput {
 public:
+  explicit QRVInputFilter(QRVDataInput &input);  // which outlives the filter
+
   short open() override { return ivInput.open(); }
   bool getNextRecord() override { return ivInput.getNextRecord(); }
   bool skipRecord(long count) override { return ivInput.skipRecord(count); }
@@ -112,7 +114,5 @@ public:
   long getInputSize() override { return ivInput.getInputSize(); }
 
 protected:
-  explicit QRVInputFilter(QRVDataInput &input);  // which outlives the filter
-
   QRVDataInput &ivInput;
 };

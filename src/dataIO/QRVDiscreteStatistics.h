@@ -5,10 +5,13 @@
 #include <numeric>
 #include <vector>
 
-struct QRVDiscreteStatistics {
-  std::vector<long> frequencies;  // by value index; may end before the field's last value
-  long outOfRange = 0;            // values without an index
-  long totalFrequency = 0;        // records, with and without a value
+#include "QRVString.h"
+#include "export.h"
+
+struct QRV_EXPORT QRVDiscreteStatistics {
+  std::vector<long> frequencies = {};  // by value index; may end before the field's last value
+  long outOfRange = 0;                 // values without an index
+  long totalFrequency = 0;             // records, with and without a value
   bool complete = false;
 
   void update(long index, bool valid, long count = 1) {
@@ -21,6 +24,10 @@ struct QRVDiscreteStatistics {
     if (static_cast<size_t>(index) >= frequencies.size()) frequencies.resize(index + 1);
     frequencies[index] += count;
   }
+
+  // Takes the counts of a stored model, which are complete. Returns -2 and stays empty when they cannot be right.
+  short set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
+            const QRVString &fieldName);
 
   long getFrequency(long index) const {
     return static_cast<size_t>(index) < frequencies.size() ? frequencies[index] : 0;

@@ -1,36 +1,77 @@
 #include "QRVHashTable.h"
 
+#include <bit>
+#include <cstdint>
+#include <utility>
+
 #include "QRVNumber.h"
 
-long QRVHashTable::convert(std::string_view text) {
-  if (ivKeys == NUMBERS) {
-    int ok;
-    return convert(qrvStringToRealC(text, ok));
+namespace {
+
+size_t hashOf(std::string_view text) {
+  return std::hash<std::string_view>()(text);
+}
+
+// The product spreads the bits of a number over the highest ones. 0.0 and -0.0 are one value.
+size_t hashOf(double number) {
+  return std::bit_cast<uint64_t>(number + 0.0) * 0x9E3779B97F4A7C15;
+}
+
+std::string asText(double number) {
+  return qrvRealToStringC(number, 15, 100);
+}
+
+double asNumber(std::string_view text) {
+  int ok;
+  return qrvStringToRealC(text, ok);
+}
+
+}  // namespace
+
+template <class Values, class Value>
+size_t QRVHashTable::findSlot(const Values &values, const Value &value, size_t hash) const {
+  size_t slot = hash >> ivShift;
+  while (ivSlots[slot].index != Unknown &&
+         (ivSlots[slot].hash != hash || values[ivSlots[slot].index] != value))
+    slot = (slot + 1) & (ivSlots.size() - 1);
+  return slot;
+}
+
+template <class Values, class Value>
+long QRVHashTable::add(Values &values, const Value &value, size_t hash) {
+  const size_t slot = findSlot(values, value, hash);
+  if (ivSlots[slot].index != Unknown) return ivSlots[slot].index;
+  const long index = std::ssize(values);
+  values.emplace_back(value);
+  ivSlots[slot] = {hash, index};
+  if (2 * values.size() > ivSlots.size()) grow();
+  return index;
+}
+
+void QRVHashTable::grow() {
+  const std::vector<Slot> old = std::exchange(ivSlots, std::vector<Slot>(2 * ivSlots.size()));
+  --ivShift;
+  for (const Slot &moved : old) {
+    if (moved.index == Unknown) continue;
+    size_t slot = moved.hash >> ivShift;
+    while (ivSlots[slot].index != Unknown) slot = (slot + 1) & (ivSlots.size() - 1);
+    ivSlots[slot] = moved;
   }
-  if (const auto known = ivTexts.find(text); known != ivTexts.end()) return known->second;
-  const auto added = ivTexts.emplace(text, numberOfValues()).first;
-  ivOriginals.push_back(&added->first);
-  return added->second;
+}
+
+long QRVHashTable::convert(std::string_view text) {
+  return ivKeys == TEXTS ? add(ivTexts, text, hashOf(text)) : convert(asNumber(text));
 }
 
 long QRVHashTable::convert(double number) {
-  if (ivKeys == TEXTS) return convert(qrvRealToStringC(number, 15, 100));
-  const auto [entry, isNew] = ivNumbers.try_emplace(number, numberOfValues());
-  if (isNew) ivOriginalReals.push_back(number);
-  return entry->second;
+  return ivKeys == NUMBERS ? add(ivNumbers, number, hashOf(number)) : convert(asText(number));
 }
 
 long QRVHashTable::lookup(std::string_view text) const {
-  if (ivKeys == NUMBERS) {
-    int ok;
-    return lookup(qrvStringToRealC(text, ok));
-  }
-  const auto known = ivTexts.find(text);
-  return known == ivTexts.end() ? Unknown : known->second;
+  return ivKeys == TEXTS ? ivSlots[findSlot(ivTexts, text, hashOf(text))].index : lookup(asNumber(text));
 }
 
 long QRVHashTable::lookup(double number) const {
-  if (ivKeys == TEXTS) return lookup(qrvRealToStringC(number, 15, 100));
-  const auto known = ivNumbers.find(number);
-  return known == ivNumbers.end() ? Unknown : known->second;
+  return ivKeys == NUMBERS ? ivSlots[findSlot(ivNumbers, number, hashOf(number))].index
+                           : lookup(asText(number));
 }

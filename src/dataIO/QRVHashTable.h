@@ -1,12 +1,12 @@
 // QRVHashTable numbers the distinct values of a field: 0, 1, 2 ... in the order in which they are first met. With
 // this index everything else counts, compares and stores a value.
 //
-// A table holds texts or numbers. An index never changes; the texts it gives out live as long as the table.
+// A table holds texts or numbers. An index never changes. Every value of every record goes through here, so the
+// values lie in flat lists, and the slots that lead to them hold the hashes.
 #pragma once
 
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "export.h"
@@ -17,11 +17,9 @@ public:
 
   enum Keys : bool { TEXTS, NUMBERS };
   explicit QRVHashTable(Keys keys) : ivKeys(keys) {}
-  QRVHashTable(const QRVHashTable &) = delete;
-  QRVHashTable &operator=(const QRVHashTable &) = delete;
 
   long numberOfValues() const {
-    return static_cast<long>(ivKeys == TEXTS ? ivOriginals.size() : ivOriginalReals.size());
+    return static_cast<long>(ivKeys == TEXTS ? ivTexts.size() : ivNumbers.size());
   }
 
   // The index of a value: convert gives a new value the next one, lookup answers Unknown. A table of numbers reads a
@@ -32,18 +30,25 @@ public:
   long lookup(double number) const;
 
   // The value of an index below numberOfValues, in a table of texts and in one of numbers.
-  std::string_view original(long index) const { return *ivOriginals[index]; }
-  double originalReal(long index) const { return ivOriginalReals[index]; }
+  const std::string &original(long index) const { return ivTexts[index]; }
+  double originalReal(long index) const { return ivNumbers[index]; }
 
 private:
-  struct TextHash {
-    using is_transparent = void;
-    size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+  struct Slot {
+    size_t hash;
+    long index = Unknown;  // Unknown: the slot is empty
   };
+  // The slot of the value, or the empty one where it belongs.
+  template <class Values, class Value>
+  size_t findSlot(const Values &values, const Value &value, size_t hash) const;
+  template <class Values, class Value>
+  long add(Values &values, const Value &value, size_t hash);
+  void grow();
 
   Keys ivKeys;
-  std::unordered_map<std::string, long, TextHash, std::equal_to<>> ivTexts;
-  std::vector<const std::string *> ivOriginals;  // into the map, whose keys never move
-  std::unordered_map<double, long> ivNumbers;
-  std::vector<double> ivOriginalReals;
+  std::vector<std::string> ivTexts;  // one of these two, by index
+  std::vector<double> ivNumbers;
+  // A power of two, at least twice as many as values. The highest bits of a hash tell where to start looking.
+  std::vector<Slot> ivSlots = std::vector<Slot>(16);
+  int ivShift = 60;
 };

@@ -124,7 +124,7 @@ void QRVNumericField::forceContinuous() {
     if (counted->outOfRange > 0)
       QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2091, {ivName, counted->outOfRange});
     ivContStatistics->update(0, false, counted->outOfRange + counted->missing());
-    if (counted->complete) ivContStatistics->complete();
+    if (counted->complete) ivContStatistics->complete2();  // no other values will come
   }
   ivValues.reset();
 }

@@ -3,7 +3,6 @@
 #include "records.h"
 
 using testing::ElementsAre;
-using testing::ElementsAreArray;
 
 namespace {
 
@@ -38,4 +37,47 @@ TEST(StatisticsFilter, CountsEachRecordOnceWhenAFieldTurnsContinuous) {
   EXPECT_THAT(statistics.getFrequencies(), ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
   EXPECT_EQ(statistics.getBucket(1).lowerLimit, 0);
   EXPECT_EQ(statistics.getBucket(10).upperLimit, 200);
+}
+
+// 101 values that fill the range, then more of the same range: their buckets fit all data.
+TEST(StatisticsFilter, NeedsOnePassWhenTheFirstValuesTellTheRange) {
+  Records records;
+  auto &amount = records.add<QRVNumericField>("AMOUNT", QRV_NUMERIC);
+  auto &job = records.add<QRVCategoricalField>("JOB", QRV_CATEGORICAL);
+  auto &price = records.add<QRVNumericField>("PRICE", QRV_CONTINUOUS);
+  price.setLimits(0, 10);
+  for (int i = 0; i < 500; ++i)
+    records.append({std::to_string(i * 37 % 211), i % 5 ? "baker" : "cook",
+                    i % 100 ? Records::Value("3") : std::nullopt});
+  QRVInStatisticsFilter filter(records);
+
+  filter.open();
+  readAll(filter);
+  EXPECT_TRUE(filter.completedStatsInThisPass());
+  filter.rewind();
+  EXPECT_TRUE(amount.getContStatistics()->isComplete());
+  EXPECT_EQ(amount.getContStatistics()->getTotalFrequency(), 500);
+  EXPECT_THAT(job.getDiscrStatistics()->frequencies, ElementsAre(100, 400));
+  EXPECT_TRUE(job.getDiscrStatistics()->complete);
+  EXPECT_EQ(price.getContStatistics()->getBucket(4).frequency, 495);
+
+  readAll(filter);  // counts nothing any more
+  filter.close();
+  EXPECT_EQ(price.getContStatistics()->getTotalFrequency(), 500);
+  EXPECT_EQ(price.getContStatistics()->getBucket(4).frequency, 495);
+}
+
+TEST(StatisticsFilter, WatchesTheChosenFieldsOnly) {
+  Records records({{"1", "2"}, {"1", "3"}});
+  auto &size = records.add<QRVNumericField>("SIZE", QRV_NUMERIC);
+  auto &age = records.add<QRVNumericField>("AGE", QRV_NUMERIC);
+  QRVInStatisticsFilter filter(records);
+  filter.setWithStatistics(std::vector<QRVString>{"AGE"});
+  filter.open();
+  filter.skipRecord(1);
+  readAll(filter);
+  filter.close();
+  EXPECT_EQ(size.getDiscrStatistics(), nullptr);
+  EXPECT_EQ(age.getDiscrStatistics()->totalFrequency, 1);
+  EXPECT_EQ(age.getFieldType(), QRV_DISCRETE_NUMERIC);
 }

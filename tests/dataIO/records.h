@@ -1,4 +1,4 @@
-// A data source whose records stand in the test.
+// A data source whose records stand in the test, and the messages that a test raises.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -7,6 +7,7 @@
 #include <string>
 
 #include "QRVDataInput.h"
+#include "QRVMsg.h"
 
 class Records : public QRVDataSourceInput {
 public:
@@ -56,4 +57,16 @@ private:
 
   std::vector<std::vector<Value>> ivRecords;
   size_t ivNext = 0;
+};
+
+class Messages {
+public:
+  Messages() { QRVMsg::init({.errorFile = "NONE"}); }
+  ~Messages() { QRVMsg::exit(); }
+  // The number of the message raised since the last call, 0 for none.
+  int32_t take() {
+    const int32_t number = QRVMsg::getInstance()->currentError().number;
+    QRVMsg::getInstance()->iresetMessage();
+    return number;
+  }
 };

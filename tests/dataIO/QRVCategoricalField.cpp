@@ -1,0 +1,76 @@
+#include "QRVCategoricalField.h"
+
+#include "QRVDNameMapping.h"
+#include "records.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(CategoricalField, KnowsMissingValuesAndReplacesThem) {
+  QRVCategoricalField field("JOB");
+  field.setValue("baker");
+  EXPECT_EQ(field.getIndexValue(), 0);
+  field.setValue("  ");
+  EXPECT_EQ(field.getIndexValue(), QRVField::MissingValue);
+  field.setStringValue("");  // from a table, where only NULL is missing
+  EXPECT_EQ(field.getIndexValue(), 1);
+  field.setMissing();
+  EXPECT_FALSE(field.isValidValue());
+  field.setReplacementOfMissingValues("none");
+  field.setMissing();
+  EXPECT_TRUE(field.isValidValue());
+  EXPECT_EQ(field.getStringValue(), "none");
+}
+
+TEST(CategoricalField, CountsValuesBeyondItsMaximumAsOutOfRange) {
+  Messages messages;
+  QRVCategoricalField field("JOB");
+  field.setMaxNbOfDiscreteValues(2);
+  field.initDiscrStatistics();
+  std::vector<int32_t> raised;
+  for (const char *value : {"a", "b", "c", "a", "d", "c", ""}) {
+    field.setValue(value);
+    EXPECT_FALSE(field.updateDiscrStatistics());
+    if (const int32_t number = messages.take()) raised.push_back(number);
+  }
+  EXPECT_THAT(raised, ElementsAre(2700));
+  EXPECT_THAT(field.getAllStringValues(), ElementsAre("a", "b"));
+  const QRVDiscreteStatistics &statistics = *field.getDiscrStatistics();
+  EXPECT_THAT(statistics.frequencies, ElementsAre(2, 1));
+  EXPECT_EQ(statistics.outOfRange, 3);
+  EXPECT_EQ(statistics.missing(), 1);
+  EXPECT_EQ(statistics.totalFrequency, 7);
+}
+
+TEST(CategoricalField, KeepsTheFrequenciesOfValuesInItsNewRange) {
+  QRVCategoricalField field("JOB");
+  field.initDiscrStatistics();
+  for (const char *value : {"a", "b", "b"}) {
+    field.setValue(value);
+    field.updateDiscrStatistics();
+  }
+  field.setValueRange({"x", "b"});
+  EXPECT_THAT(field.getDiscrStatistics()->frequencies, ElementsAre(0, 2));
+  EXPECT_EQ(field.getIndexValue(), 1);
+  field.setValue("a");
+  EXPECT_EQ(field.getIndexValue(), QRVField::UnknownValue);
+}
+
+// A column with one value has it at index 0, whatever the order of the name mapping.
+TEST(CategoricalField, DescribesItsValuesByTheNameMapping) {
+  auto names = std::make_unique<Records>(
+      std::vector<std::vector<Records::Value>>{{"S", "single"}, {"M", "married"}, {"M", "wed"}, {"D", {}}});
+  names->add<QRVCategoricalField>("CODE", QRV_CATEGORICAL);
+  names->add<QRVCategoricalField>("NAME", QRV_CATEGORICAL);
+  const QRVDNameMapping mapping(std::move(names));
+
+  QRVCategoricalField field("STATUS");
+  EXPECT_THAT(field.getAllDescriptions(), IsEmpty());
+  field.setNameMapping(&mapping);
+  field.setValue("M");
+  EXPECT_EQ(field.getIndexValue(), 0);
+  EXPECT_THAT(field.getAllDescriptions(), ElementsAre("wed"));
+  field.setValue("D");
+  EXPECT_EQ(field.getIndexValue(), 1);
+  EXPECT_THAT(field.getAllDescriptions(), ElementsAre("wed", "D"));
+}

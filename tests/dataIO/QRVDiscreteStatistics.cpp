@@ -1,0 +1,31 @@
+#include "QRVDiscreteStatistics.h"
+
+#include "QRVCategoricalField.h"
+#include "records.h"
+
+TEST(DiscreteStatistics, RefuseStoredCountsThatCannotBeRight) {
+  Messages messages;
+  const struct {
+    std::vector<long> frequencies;
+    long outOfRange, total;
+    int32_t message;
+  } cases[] = {
+      {{2, 3}, 1, 6, 0},
+      {{2, 3}, 1, 5, 2083},
+      {{2, -3}, 1, 6, 2051},
+      {{2, 3}, -1, 6, 2082},
+  };
+  for (const auto &[frequencies, outOfRange, total, message] : cases) {
+    QRVDiscreteStatistics statistics;
+    EXPECT_EQ(statistics.set(frequencies, outOfRange, total, "JOB") < 0, message != 0);
+    EXPECT_EQ(messages.take(), message);
+    EXPECT_EQ(statistics.totalFrequency, message ? 0 : total);
+  }
+
+  QRVCategoricalField field("JOB");
+  field.setValueRange({"a", "b"});
+  EXPECT_EQ(field.setStatistics({.frequencies = {1, 2}}), 0);
+  EXPECT_LT(field.setStatistics({.frequencies = {1, 2, 3}}), 0);
+  EXPECT_EQ(messages.take(), 2050);
+  EXPECT_EQ(field.getDiscrStatistics()->getMode(), 1);
+}
