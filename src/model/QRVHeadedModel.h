@@ -1,6 +1,5 @@
-// One mining model: a PMML document, and the stored form (QRVStoredModel.h) in which it lies in a model
-// column or a file. Either is made from the other when it is first needed, and kept: a model that is only
-// read and written again is never unpacked, and one that an engine has built is packed once.
+// One mining model: a PMML document in the stored form (QRVStoredModel.h), in which it lies in a model column
+// or a file. It is unpacked when somebody wants to read it, and not before.
 //
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
 //   if (!model || model->copyHeadedModelIntoDb(database, {table, column, idColumn, id}) < 0) return -2;
@@ -28,13 +27,14 @@ public:
   static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes);
   static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName);
 
-  // These write the stored form, in the place of what was there. They return 0 or a negative status.
+  // Each puts the model in the place of what was there, and returns 0 or a negative status.
   short copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator);
   short copyHeadedModelIntoFile(const QRVString &fileName);
 
-  // Either form in memory. The bytes stay the model's and are valid as long as it lives.
-  std::optional<std::string_view> getHeadedModelInBuffer();
-  std::optional<std::string_view> getPMMLUTF16BEInBuffer();  // without a byte order mark
+  // The stored form, and the document in UTF-16BE without a byte order mark. The bytes stay the model's and
+  // are valid as long as it lives.
+  std::string_view getHeadedModelInBuffer() const { return ivHeadedModel; }
+  std::optional<std::string_view> getPMMLUTF16BEInBuffer();
 
   // ---- Questions ----------------------------------------------------------------------------------------
   // All that one pass over the PMML finds, with its status. The first question that needs it has it done.
@@ -46,10 +46,11 @@ public:
 
 private:
   QRVHeadedModel() = default;
-  bool readPMML(std::string bytes);
+  static std::unique_ptr<QRVHeadedModel> fromStored(std::string bytes);  // null for none
+  static std::unique_ptr<QRVHeadedModel> fromPMML(std::string bytes);
 
-  std::string ivHeadedModel;             // the stored form; empty until it is needed
-  std::optional<std::u16string> ivPMML;  // big-endian units
+  std::string ivHeadedModel;
+  std::optional<std::u16string> ivPMML;  // unpacked; big-endian units
   QRVHMDLTransferStruct ivTransfer;      // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;
 };

@@ -6,8 +6,6 @@
 #include <concepts>
 #include <cstring>
 #include <ctime>
-#include <limits>
-#include <memory>
 
 #include "QRVMsg.h"
 #include "QRVTrace.h"
@@ -26,7 +24,7 @@ constexpr uint32_t UTF16BE = 16;
 constexpr size_t LongestName = 16366;  // units; so the data header begins before byte 32768
 constexpr size_t GzipHeader = 10, GzipEnd = 8;
 constexpr size_t LargestExpansion = 1032;  // no byte of compressed data stands for more
-constexpr int32_t LongestPMML = std::numeric_limits<int32_t>::max();
+constexpr size_t LongestPMML = 0x7FFFFFFF;
 
 template <std::integral Number>
 Number numberAt(std::string_view bytes, size_t position) {
@@ -42,51 +40,8 @@ void append(std::string &bytes, std::initializer_list<Number> numbers) {
       bytes += static_cast<char>(number >> shift);
 }
 
-std::string_view bytesOf(std::u16string_view text) {
-  return {reinterpret_cast<const char *>(text.data()), 2 * text.size()};
-}
-
-Bytef *zlibBytes(const char *bytes) {
-  return reinterpret_cast<Bytef *>(const_cast<char *>(bytes));
-}
-
-uint32_t adlerOf(std::string_view bytes) {
-  return adler32_z(adler32(0, nullptr, 0), zlibBytes(bytes.data()), bytes.size());
-}
-
 void fail(int32_t message, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
-}
-
-// One gzip member, without a time stamp and with the mark that stored models have always had. A document
-// shrinks to less than a fifth, as a rule.
-std::string compress(std::string_view text) {
-  z_stream stream{};
-  gz_header header{};
-  header.os = 11;
-  if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY) !=
-      Z_OK) {
-    fail(1806);
-    return {};
-  }
-  const std::unique_ptr<z_stream, int (*)(z_stream *)> end(&stream, deflateEnd);
-  deflateSetHeader(&stream, &header);
-  stream.next_in = zlibBytes(text.data());
-  stream.avail_in = static_cast<uInt>(text.size());
-
-  std::string member;
-  int code = Z_OK;
-  while (code == Z_OK) {
-    const size_t used = member.size();
-    member.resize(used + text.size() / 5 + 100);
-    stream.next_out = zlibBytes(member.data() + used);
-    stream.avail_out = static_cast<uInt>(member.size() - used);
-    code = deflate(&stream, Z_FINISH);
-    member.resize(member.size() - stream.avail_out);
-  }
-  if (code == Z_STREAM_END) return member;
-  fail(1807, {code});
-  return {};
 }
 
 }  // namespace
@@ -142,7 +97,7 @@ std::optional<std::u16string> QRVStoredModel::unpack() const {
   }
   // The check value of the headers counts, not those of the member.
   z_stream stream{};
-  stream.next_in = zlibBytes(data.data() + GzipHeader);
+  stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data() + GzipHeader));
   stream.avail_in = static_cast<uInt>(data.size() - GzipHeader - GzipEnd);
   stream.next_out = reinterpret_cast<Bytef *>(pmml.data());
   stream.avail_out = static_cast<uInt>(pmmlLength);
@@ -150,45 +105,39 @@ std::optional<std::u16string> QRVStoredModel::unpack() const {
   if (code == Z_OK) code = inflate(&stream, Z_FINISH);
   inflateEnd(&stream);
 
-  const std::string_view unpacked = bytesOf(pmml).substr(0, stream.total_out);
+  const size_t length = stream.total_out;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
-           "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << unpacked.size());
+           "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << length);
   if (code == Z_MEM_ERROR) {
     fail(1809);
   } else if (code == Z_BUF_ERROR && stream.avail_out == 0) {
     fail(1808);
-  } else if (code != Z_STREAM_END || adlerOf(unpacked) != adler32) {
+  } else if (code != Z_STREAM_END ||
+             ::adler32(1, reinterpret_cast<Bytef *>(pmml.data()), length) != adler32) {
     fail(1811);
   } else {
-    if (unpacked.size() != pmmlLength)
+    if (length != pmmlLength)
       QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");
-    pmml.resize(unpacked.size() / 2);
+    pmml.resize(length / 2);
     return pmml;
   }
   return std::nullopt;
 }
 
-std::string QRVStoredModel::pack(QRV_ResultType kind, std::u16string_view name, std::u16string_view pmml) {
-  const std::string_view text = bytesOf(pmml);
-  if (text.size() > LongestPMML) {
-    fail(1807, {Z_BUF_ERROR});
-    return {};
-  }
-  const std::string data = compress(text);
-  if (data.empty()) return {};
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "compress PMML, ratio=" << double(data.size()) / text.size());
-
-  name = name.substr(0, LongestName);
-  const std::string_view nameBytes = name.empty() ? "\0\0"sv : bytesOf(name);
+std::string QRVStoredModel::write() const {
+  const std::u16string_view shortName = std::u16string_view(name).substr(0, LongestName);
+  const std::string_view nameBytes =
+      name.empty() ? "\0\0"sv
+                   : std::string_view(reinterpret_cast<const char *>(shortName.data()), 2 * shortName.size());
   std::string bytes(Magic);
   bytes.reserve(NameAt + nameBytes.size() + DataAt + data.size());
   append<uint16_t>(bytes, {1, 1, uint16_t(kind), 1, uint16_t(NameAt + nameBytes.size()), 0, 0, 0});
   append<uint32_t>(bytes, {uint32_t(std::time(nullptr)), 0, 0});
-  append<uint16_t>(bytes, {uint16_t(name.size())});
+  append<uint16_t>(bytes, {uint16_t(shortName.size())});
   bytes += nameBytes;
   bytes += DataMagic;
-  append<uint32_t>(bytes, {UTF16BE, uint32_t(text.size()), uint32_t(data.size())});
-  append<uint16_t>(bytes, {1});
-  append<uint32_t>(bytes, {adlerOf(text)});
+  append<uint32_t>(bytes, {UTF16BE, uint32_t(pmmlLength), uint32_t(data.size())});
+  append<uint16_t>(bytes, {isCompressed});
+  append<uint32_t>(bytes, {adler32});
   return bytes += data;
 }

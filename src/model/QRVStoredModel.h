@@ -23,14 +23,16 @@
 #include "QRVResultType.h"
 #include "export.h"
 
-// What the headers tell. It looks at the stored bytes.
+// What the headers tell, and the data, which lies elsewhere.
 struct QRV_EXPORT QRVStoredModel {
-  QRV_ResultType kind;
-  std::u16string name;  // big-endian units
-  size_t pmmlLength;    // in bytes
-  bool isCompressed;
-  uint32_t adler32;
+  QRV_ResultType kind = QRV_NO_RESULT;
+  std::u16string name;    // big-endian units
+  size_t pmmlLength = 0;  // in bytes
+  bool isCompressed = true;
+  uint32_t adler32 = 0;
   std::string_view data;
+
+  std::string write() const;  // with the time of now
 
   // Whether the bytes begin as a stored model does; all others may be a plain document.
   static bool isIn(std::string_view bytes);
@@ -38,7 +40,4 @@ struct QRV_EXPORT QRVStoredModel {
   // them is believed before it fits.
   static std::optional<QRVStoredModel> read(std::string_view bytes);
   std::optional<std::u16string> unpack() const;
-
-  // The stored form; empty when it cannot be made, which has been raised.
-  static std::string pack(QRV_ResultType kind, std::u16string_view name, std::u16string_view pmml);
 };

@@ -1,18 +1,13 @@
 #include "QRVStoredModel.h"
 
+#include <ostream>
+
+#include "QRVModelPacker.h"
 #include "messaging/messaging.h"
 
 using namespace std::string_literals;
 
 namespace {
-
-constexpr char16_t bigEndian(char16_t unit) {
-  return static_cast<char16_t>(unit << 8 | unit >> 8);
-}
-std::u16string swapped(std::u16string text) {
-  for (char16_t &unit : text) unit = bigEndian(unit);
-  return text;
-}
 
 std::string hex(std::string_view bytes) {
   std::string digits;
@@ -21,24 +16,30 @@ std::string hex(std::string_view bytes) {
   return digits;
 }
 
-const std::u16string document = u"<PMML version=\"2.0\"/>";
+const std::string document = "<PMML version=\"2.0\"/>";
 
 class QRVStoredModelTest : public MessagingTest {
 protected:
   QRVStoredModelTest() { start(); }
 
+  // A model with that document.
+  static std::string store(QRV_ResultType kind, const QRVString &name) {
+    QRVModelPacker packer(QRVString::getDefaultConverter());
+    std::ostream(&packer) << document;
+    return packer.finish(kind, name);
+  }
   // The document in the stored bytes, or the number of the message.
-  std::string answerTo(std::string_view bytes) {
+  static std::string answerTo(std::string_view bytes) {
     QRVMsg::getInstance()->iresetMessage();
     if (!QRVStoredModel::isIn(bytes)) return "not stored";
     const auto model = QRVStoredModel::read(bytes);
     const auto pmml = model ? model->unpack() : std::nullopt;
     if (!pmml) return std::to_string(QRVMsg::getInstance()->currentError().number);
-    return swapped(*pmml) == document ? "read" : "wrong text";
+    return QRVString(QRVUTF16BEptr{*pmml}, QRVString::getDefaultConverter()) == document.c_str() ? "read"
+                                                                                                 : "changed";
   }
 
-  const std::string stored =
-      QRVStoredModel::pack(QRV_DEMOGRAPHIC_CLUSTERING, swapped(u"DEMO1"), swapped(document));
+  const std::string stored = store(QRV_DEMOGRAPHIC_CLUSTERING, "DEMO1");
 };
 
 TEST_F(QRVStoredModelTest, HasTheBytesThatEveryReaderExpects) {
@@ -69,7 +70,7 @@ TEST_F(QRVStoredModelTest, HasTheBytesThatEveryReaderExpects) {
 }
 
 TEST_F(QRVStoredModelTest, NeedsNoName) {
-  const std::string bytes = QRVStoredModel::pack(QRV_TREE_CLASSIFICATION, {}, swapped(document));
+  const std::string bytes = store(QRV_TREE_CLASSIFICATION, "");
   EXPECT_EQ(hex(bytes.substr(32, 6)),
             "0000"
             "0000"
@@ -116,13 +117,12 @@ TEST_F(QRVStoredModelTest, BelievesNoLengthThatDoesNotFit) {
 TEST_F(QRVStoredModelTest, ReadsADocumentThatIsStoredAsItIs) {
   std::string bytes = stored.substr(0, 66);
   bytes.replace(60, 2, "\0\0"s);
-  for (char16_t unit : document) bytes.append({'\0', static_cast<char>(unit)});
+  for (char unit : document) bytes.append({'\0', unit});
   EXPECT_EQ(answerTo(bytes), "read");
 }
 
 TEST_F(QRVStoredModelTest, CutsANameThatItsHeaderCannotHold) {
-  const std::string bytes = QRVStoredModel::pack(QRV_TREE_CLASSIFICATION,
-                                                 std::u16string(20000, bigEndian(u'x')), swapped(document));
+  const std::string bytes = store(QRV_TREE_CLASSIFICATION, std::string(20000, 'x'));
   EXPECT_EQ(answerTo(bytes), "read");
   EXPECT_EQ(QRVStoredModel::read(bytes)->name.size(), 16366u);
 }

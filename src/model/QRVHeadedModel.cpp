@@ -1,0 +1,127 @@
+#include "QRVHeadedModel.h"
+
+#include <fstream>
+#include <sstream>
+
+#include "QRVDResult.h"
+#include "QRVModelPacker.h"
+#include "QRVMsg.h"
+#include "QRVStoredModel.h"
+#include "QRVTrace.h"
+
+namespace {
+
+std::nullptr_t fail(int32_t message, const QRVInserts &inserts = {}) {
+  QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
+  return nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &result) {
+  QRVModelPacker packer(QRVString::getDefaultConverter());
+  std::ostream out(&packer);
+  out.exceptions(std::ios::badbit);  // lets memory that runs out through to the caller
+  out.precision(16);
+  QRVUXMLostream xml(out);
+  const short rc = result.saveResults(xml);
+  xml.flushPendingStuff();
+  if (rc < 0 || !out) return fail(1818);
+  return fromStored(packer.finish(result.getResultType(), result.getName()));
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,
+                                                       const QRVLobLocator &locator) {
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST,
+           "Reading from DB, Name=" << locator.tableName << " ModelCol=" << locator.lobColName
+                                    << " IdCol=" << locator.lobIdColName << " Id=" << locator.lobId);
+  auto bytes = QRVDBLobHandler(database).readLOBIntoBuffer(locator);
+  return bytes ? fromBuffer(std::move(*bytes)) : nullptr;
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName) {
+  std::ifstream file(fileName.c_str(), std::ios::binary);
+  std::ostringstream bytes;
+  if (!file || !(bytes << file.rdbuf())) return fail(1801, {fileName});
+  return fromBuffer(std::move(bytes).str());
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBuffer(std::string bytes) {
+  return QRVStoredModel::isIn(bytes) ? fromStored(std::move(bytes)) : fromPMML(std::move(bytes));
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromStored(std::string bytes) {
+  const auto stored = bytes.empty() ? std::nullopt : QRVStoredModel::read(bytes);
+  if (!stored) return nullptr;
+  std::unique_ptr<QRVHeadedModel> model(new QRVHeadedModel);
+  model->ivTransfer.ivModelType = stored->kind;
+  if (!stored->name.empty())
+    model->ivTransfer.ivModelName = QRVString(QRVUTF16BEptr{stored->name}, QRVString::getDefaultConverter());
+  model->ivHeadedModel = std::move(bytes);
+  return model;
+}
+
+// A byte order mark decides about the encoding, then the declaration, which the pass over the document finds.
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
+  const QRVHMDLTransferStruct found = qrvScanPMML(bytes);
+  if (found.ivRC < 0) return nullptr;
+
+  UErrorCode error = U_ZERO_ERROR;
+  int32_t markLength = 0;
+  QRVString encoding = ucnv_detectUnicodeSignature(bytes.data(), bytes.size(), &markLength, &error);
+  if (encoding.isEmpty())
+    encoding = QRVString(QRVUTF16ptr{found.ivEncoding}, QRVString::getDefaultConverter());
+  if (encoding.isEmpty()) encoding = "UTF-8";
+  const QRVConverter converter = QRVString::createConverter(encoding);
+  if (!converter) return fail(1803, {encoding});
+
+  QRVModelPacker packer(*converter);
+  packer.sputn(bytes.data() + markLength, bytes.size() - markLength);
+  return fromStored(packer.finish(found.ivModelType, found.ivModelName.value_or("")));
+}
+
+short QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+           "copy headed model into DB, name=" << locator.tableName << ", modelcol=" << locator.lobColName
+                                              << ", idcol=" << locator.lobIdColName
+                                              << ", id=" << locator.lobId);
+  const QRV_ResultType kind = getType();
+  if (ivTransfer.ivRC < 0) return QRV_ERROR;
+  return QRVDBLobHandler(database).writeLOBFromBuffer(locator, ivHeadedModel, kind);
+}
+
+short QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy headed model into file=" << fileName);
+  std::ofstream file(fileName.c_str(), std::ios::binary);
+  file << ivHeadedModel;
+  file.close();
+  return file ? 0 : QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1801, {fileName});
+}
+
+std::optional<std::string_view> QRVHeadedModel::getPMMLUTF16BEInBuffer() {
+  if (!ivPMML) {
+    const auto stored = QRVStoredModel::read(ivHeadedModel);
+    if (stored) ivPMML = stored->unpack();
+    if (!ivPMML) return std::nullopt;
+  }
+  return std::string_view(reinterpret_cast<const char *>(ivPMML->data()), 2 * ivPMML->size());
+}
+
+const QRVHMDLTransferStruct &QRVHeadedModel::assertBasicInformation() {
+  if (ivPMMLScanned) return ivTransfer;
+  const auto pmml = getPMMLUTF16BEInBuffer();
+  if (pmml)
+    ivTransfer = qrvScanPMML(*pmml, u"UTF-16BE");
+  else
+    ivTransfer.ivRC = QRV_ERROR;
+  ivPMMLScanned = true;
+  return ivTransfer;
+}
+
+QRV_ResultType QRVHeadedModel::getType() {
+  return ivTransfer.ivModelType ? ivTransfer.ivModelType : assertBasicInformation().ivModelType;
+}
+
+std::optional<QRVString> QRVHeadedModel::getName() {
+  return ivTransfer.ivModelName ? ivTransfer.ivModelName : assertBasicInformation().ivModelName;
+}

@@ -1,0 +1,116 @@
+#include "QRVModelPacker.h"
+
+#include <algorithm>
+
+#include "QRVMsg.h"
+#include "QRVStoredModel.h"
+
+namespace {
+
+constexpr size_t PieceSize = 32768;
+
+// For models as the engines write them this takes half the time of zlib's own choice, and a few percent more
+// bytes.
+constexpr int CompressionLevel = 5;
+constexpr size_t LongestPMML = 0x7FFFFFFF;  // bytes
+
+constexpr char16_t bigEndian(char16_t unit) {
+  return static_cast<char16_t>(unit << 8 | unit >> 8);
+}
+constexpr char16_t Blank = bigEndian(u' '), Tab = bigEndian(u'\t'), CR = bigEndian(u'\r'),
+                   LF = bigEndian(u'\n');
+constexpr char16_t WhiteSpace[] = {Blank, Tab, CR, LF, 0};
+
+bool isBlank(char16_t unit) {
+  return unit == Blank || unit == Tab;
+}
+
+// A tag, or a bracket that older documents have in its place.
+bool opensTag(char16_t unit) {
+  return unit == bigEndian(u'<') || unit == bigEndian(0x2039) || unit == bigEndian(0x2329) ||
+         unit == bigEndian(0x3008);
+}
+
+}  // namespace
+
+// The gzip member has no time stamp, and the mark of a system that stored models have always had.
+QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
+  ivGzipHeader.os = 11;
+  deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);
+  deflateSetHeader(&ivStream, &ivGzipHeader);
+}
+
+std::streamsize QRVModelPacker::xsputn(const char *text, std::streamsize size) {
+  ivText.append(text, size);
+  if (ivText.size() >= PieceSize) convert();
+  return size;
+}
+
+int QRVModelPacker::overflow(int character) {
+  ivText += static_cast<char>(character);
+  return character;
+}
+
+void QRVModelPacker::convert() {
+  ivUnits += QRVString(std::move(ivText)).asUTF16BE(ivEncoding);
+  ivText.clear();
+  stripAndCompress(ivUnits.find_last_not_of(WhiteSpace) +
+                   1);  // the next piece may go on with the white space
+}
+
+// A line break goes with the blanks around it; a text that it divided gets one blank instead. A CR without LF
+// is a character like others.
+void QRVModelPacker::stripAndCompress(size_t end) {
+  size_t written = 0;
+  for (size_t next = 0; next < end;) {
+    const size_t lineBreak = std::min(ivUnits.find(LF, next), end);
+    size_t lineEnd = lineBreak;
+    if (lineBreak < end) {
+      if (lineEnd > next && ivUnits[lineEnd - 1] == CR) --lineEnd;
+      while (lineEnd > next && isBlank(ivUnits[lineEnd - 1])) --lineEnd;
+    }
+    std::copy(&ivUnits[next], &ivUnits[lineEnd], &ivUnits[written]);
+    written += lineEnd - next;
+    for (next = lineBreak; next < end && (isBlank(ivUnits[next]) || isLineBreak(next));) ++next;
+    if (next < end && !opensTag(ivUnits[next])) ivUnits[written++] = Blank;
+  }
+  compress(std::u16string_view(ivUnits).substr(0, written), Z_NO_FLUSH);
+  ivUnits.erase(0, end);
+}
+
+bool QRVModelPacker::isLineBreak(size_t at) const {
+  return ivUnits[at] == LF || (ivUnits[at] == CR && ivUnits[at + 1] == LF);
+}
+
+void QRVModelPacker::compress(std::u16string_view pmml, int flush) {
+  ivStream.next_in = reinterpret_cast<Bytef *>(const_cast<char16_t *>(pmml.data()));
+  ivStream.avail_in = static_cast<uInt>(2 * pmml.size());
+  if (!pmml.empty()) ivAdler32 = adler32(ivAdler32, ivStream.next_in, ivStream.avail_in);
+  do {
+    char piece[16384];
+    ivStream.next_out = reinterpret_cast<Bytef *>(piece);
+    ivStream.avail_out = sizeof piece;
+    deflate(&ivStream, flush);
+    ivData.append(piece, sizeof piece - ivStream.avail_out);
+  } while (ivStream.avail_out == 0);
+}
+
+std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
+  convert();
+  stripAndCompress(ivUnits.size());
+  compress({}, Z_FINISH);
+  if (!ivStream.state) {
+    QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1806);
+    return {};
+  }
+  if (ivStream.total_in > LongestPMML) {
+    QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1807, {Z_BUF_ERROR});
+    return {};
+  }
+  return QRVStoredModel{.kind = kind,
+                        .name = name.asUTF16BE(QRVString::getDefaultConverter()),
+                        .pmmlLength = ivStream.total_in,
+                        .adler32 = ivAdler32,
+                        .data = ivData}
+      .write();
+}

@@ -1,0 +1,100 @@
+#include "QRVDBLobHandler.h"
+
+#include "messaging/messaging.h"
+
+namespace {
+
+using Rows = std::vector<std::string>;
+
+class QRVDBLobHandlerTest : public MessagingTest {
+protected:
+  QRVDBLobHandlerTest() {
+    database.run(
+        "CREATE TABLE MODELS (ID DECIMAL(5, 2), MODEL DM_CLUSTERINGMODEL, PLAIN BLOB, TASK CLOB,"
+        " CHECK (MODEL <> x'BAD0'))");
+    database.run(
+        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5),"
+        " EXCID INTEGER, PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP,"
+        " MESSAGE VARCHAR(1000))");
+    EXPECT_TRUE(caller.DbConnect());
+  }
+  ~QRVDBLobHandlerTest() override { caller.DbTerminate(); }
+
+  short write(std::string_view bytes) {
+    return handler.writeLOBFromBuffer(locator, bytes, QRV_DEMOGRAPHIC_CLUSTERING);
+  }
+
+  QRVHRXDatabaseDescrCS caller{QRVHRXDatabaseDescrCS::ofCaller};
+  QRVDBLobHandler handler{caller};
+  const QRVLobLocator locator{"MODELS", "MODEL", "ID", "1.50"};
+};
+
+TEST_F(QRVDBLobHandlerTest, ReadsWhatItHasWritten) {
+  for (const size_t size : {0, 1, 8191, 8192, 8193, 20'000'000}) {
+    std::string bytes(size, '\0');
+    for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<char>(i * 31 + i / 8192);
+    EXPECT_EQ(write(bytes), 0);
+    EXPECT_TRUE(handler.readLOBIntoBuffer(locator) == bytes) << size;
+  }
+  const QRVLobLocator qualified{database.schema() + ".MODELS", "MODEL", "ID", "1.5"};
+  EXPECT_EQ(handler.readLOBIntoBuffer(qualified, QRVDBLobHandler::XMLDATA)->size(), 20'000'000u);
+}
+
+TEST_F(QRVDBLobHandlerTest, LeavesCommitAndRollbackToTheCaller) {
+  EXPECT_EQ(write("old"), 0);
+  caller.commit(true);
+  EXPECT_EQ(write("new"), 0);
+  EXPECT_EQ(rows("SELECT MODEL FROM MODELS"), Rows{"6F6C64"});
+  database.run("ROLLBACK");
+  EXPECT_EQ(*handler.readLOBIntoBuffer(locator), "old");
+}
+
+// The message about it commits its row in the error table.
+TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenTheNewOneCannotBeWritten) {
+  for (const char *errorTable : {"", "ERRORS"}) {
+    start({.errorTable = errorTable, .connection = &caller});
+    EXPECT_EQ(write("old"), 0);
+    EXPECT_EQ(write("\xBA\xD0"), -2);
+    EXPECT_TRUE(caller.commit(true));
+    EXPECT_EQ(rows("SELECT MODEL FROM MODELS"), Rows{"6F6C64"}) << errorTable;
+  }
+  EXPECT_EQ(rows("SELECT EXCID FROM ERRORS"), Rows{"2303"});
+}
+
+TEST_F(QRVDBLobHandlerTest, TellsWhyATableDoesNotFit) {
+  start();
+  database.run("INSERT INTO MODELS (ID) VALUES (7)");
+  const struct {
+    QRVLobLocator locator;
+    QRV_ResultType kind;
+    const char *message;
+  } cases[] = {
+      {{"NOWHERE", "MODEL", "ID", "1"}, QRV_NO_RESULT, "2359: There is no table NOWHERE"},
+      {{"MODELS", "model", "ID", "1"}, QRV_NO_RESULT, "2356: There is no column model in the table MODELS"},
+      {{"MODELS", "MODEL", "id", "1"}, QRV_NO_RESULT, "2356: There is no column id in the table MODELS"},
+      {{"MODELS", "A", "B", "1"},
+       QRV_NO_RESULT,
+       "2357: Two columns are missing: A and B in the table MODELS"},
+      {{"MODELS", "TASK", "ID", "1"},
+       QRV_NO_RESULT,
+       "2358: The column cannot hold a task or model: TASK, table MODELS"},
+      {{"MODELS", "PLAIN", "ID", "1"},
+       QRV_DEMOGRAPHIC_CLUSTERING,
+       "2360: The column must have the type DM_CLUSTERINGMODEL: PLAIN, table MODELS"},
+      {{"MODELS", "MODEL", "PLAIN", "1"},
+       QRV_NO_RESULT,
+       "2322: A column cannot be read as string: PLAIN, type BLOB"},
+  };
+  for (const auto &[place, kind, message] : cases) {
+    QRVMsg::getInstance()->iresetMessage();
+    EXPECT_EQ(handler.writeLOBFromBuffer(place, "x", kind), -2);
+    EXPECT_THAT(QRVMsg::getInstance()->currentError().text.c_str(), testing::HasSubstr(message));
+  }
+  for (const char *id : {"8", "7"}) {  // no row, no value
+    EXPECT_FALSE(handler.readLOBIntoBuffer({"MODELS", "MODEL", "ID", id}));
+    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2355) << id;
+    QRVMsg::getInstance()->iresetMessage();
+  }
+}
+
+}  // namespace
