@@ -70,6 +70,7 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
     for (const char16_t *pattern : {
              uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",  // the third argument of messaging's calls
              uR"(\berror\([^,;]*,([^,;]*))",                        // the second one of the file layer's
+             uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
              uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
              uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]) =([^;]*);)",  // constants and
                                                                                             // tables

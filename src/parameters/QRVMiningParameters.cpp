@@ -1,0 +1,208 @@
+#include "QRVMiningParameters.h"
+
+#include <algorithm>
+
+#include "QRVNumber.h"
+#include "QRVTaskSources.h"
+#include "QRVTrace.h"
+
+namespace {
+
+constexpr QRVTaskWord<QRV_OutlierTreatment> cvOutlierTreatments[] = {
+    {"asIs", QRV_AS_IS}, {"asMissing", QRV_AS_MISSING}, {"asExtreme", QRV_AS_EXTREME}};
+
+// The mining data that the task calls so; a false element after an error.
+QRVTaskElement findMiningData(const QRVTaskElement &task, const QRVString &name) {
+  const QRVTaskElement none(task.document(), {});
+  for (const QRVTaskElement &data : task.all("MiningData")) {
+    const std::optional<QRVString> dataName = data.text("name");
+    if (!dataName) {
+      taskError(2620);
+      return none;
+    }
+    if (*dataName == name) return data;
+  }
+  taskError(2611, {name});
+  return none;
+}
+
+// A test has its data in itself, all other tasks name theirs.
+QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
+  const std::optional<QRVString> name = task.text("trainData");
+  if (!isTest && name) return findMiningData(task, *name);
+  const QRVTaskElement data = task.child("MiningData");
+  if (isTest && data) return data;
+  taskError(2611);
+  return {task.document(), {}};
+}
+
+}  // namespace
+
+// ---- Reading -----------------------------------------------------------------------------------------------------
+
+short QRVMiningParameters::readTask(const char *className, const QRVString &text) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, text);
+  Task task{text};
+  const QRVLangContext context{.encoding = QRVString::getConverterName(QRVString::getDefaultConverter())};
+  short rc = QRVDOMDocument::parseDocument({text.view()}, context, task.document);
+  if (rc >= 0) {
+    rc = readParameterXML(task);
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << "::readParameterXML returned " << rc);
+  }
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving " << className << " ctor with rc=" << rc);
+  return rc;
+}
+
+short QRVMiningParameters::readParameterXML(Task &task) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::readParameterXML");
+  const QRVTaskElement root(task.document, task.document.getUniqueElementByTagName("DataMining"));
+  const QRVString type = root.text("type").value_or("DM_Task");
+  if (!root || (type != "DM_Task" && type != "DM_TestTask")) return taskError(2610);
+  task.element = root.firstChild();
+  const bool isTest = task.element.is("ClasTestTask");
+  if (!isTest && !task.element.is("MiningTask")) return taskError(2610);
+
+  short rc = readData(task.element, isTest);
+  if (rc < 0) return rc;
+  task.settings = task.element.child("MiningSettings");
+  if (!task.settings && isTest) return 0;
+  if (!task.settings) return taskError(2613);
+  rc = readSettings(task.settings);
+  return rc < 0 ? rc : readFieldUsages(task);
+}
+
+short QRVMiningParameters::readData(const QRVTaskElement &task, bool isTest) {
+  const QRVTaskElement trainingData = findTrainingData(task, isTest);
+  if (!trainingData) return QRV_ERROR;
+  const std::vector<QRVTaskElement> dataSpecs = task.all("LogicalDataSpec");
+  if (dataSpecs.empty()) return taskError(2612);
+  const QRVTaskElement &dataSpec = dataSpecs.front();
+
+  for (const QRVTaskElement &element : dataSpec.all("NameMapping")) {
+    std::unique_ptr<QRVDNameMapping> mapping = newNameMappingXML(ivDatabase, element);
+    if (!mapping) return QRV_ERROR;
+    if (findMapping(ivNameMappings, mapping->getName())) return taskError(2602, {mapping->getName()});
+    ivNameMappings.push_back(std::move(mapping));
+  }
+
+  ivDataCursor = newCursor(trainingData, dataSpec);
+  if (!ivDataCursor) return QRV_ERROR;
+  for (QRVField *field : ivDataCursor->getFields()) ivFields.push_back({field});
+
+  const std::optional<QRVString> validData = task.text("validData");
+  if (isTest || !validData) return 0;
+  const QRVTaskElement validationData = findMiningData(task, *validData);
+  if (!validationData) return QRV_ERROR;
+  ivValidationCursor = newCursor(validationData, dataSpec);
+  return ivValidationCursor ? 0 : QRV_ERROR;
+}
+
+std::unique_ptr<QRVHRXDataCursorCS> QRVMiningParameters::newCursor(
+    const QRVTaskElement &miningData, const QRVTaskElement &logicalDataSpec) const {
+  std::unique_ptr<QRVHRXDataCursorCS> cursor = newMiningDataXML(ivDatabase, miningData, logicalDataSpec);
+  if (!cursor) return nullptr;
+  const std::vector<QRVTaskElement> miningFields = logicalDataSpec.all("MiningField");
+  for (size_t i = 0; i < miningFields.size(); ++i) {
+    if (readProperties(*cursor->getFields()[i], miningFields[i]) < 0) return nullptr;
+  }
+  return cursor;
+}
+
+short QRVMiningParameters::readProperties(QRVField &field, const QRVTaskElement &miningField) const {
+  if (field.isNumeric()) {
+    const QRVTaskElement properties = miningField.child("NumericalProperties");
+    double lower = 0, upper = 0;
+    const bool hasLower = properties.number("lowerBound", lower);
+    const bool hasUpper = properties.number("upperBound", upper);
+    if (hasLower && hasUpper) {
+      static_cast<QRVNumericField &>(field).setLimits(lower, upper);
+    } else if (hasLower || hasUpper) {
+      taskWarning(2630, {field.getDisplayName()});
+    }
+    return 0;
+  }
+  const std::optional<QRVString> name = miningField.child("CategoricalProperties").name("nameMapping");
+  if (!name) return 0;
+  const QRVDNameMapping *mapping = findMapping(ivNameMappings, *name);
+  if (!mapping) return taskError(2629, {*name, field.getDisplayName()});
+  field.setNameMapping(mapping);
+  return 0;
+}
+
+short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
+  settings.number("desiredExecutionTime", ivDesiredExecutionTime);
+  settings.number("minPercentData", ivMinPercentData);
+  ivPowerOptions = settings.text("powerOptions").value_or("");
+
+  const std::vector<QRVString> words = processSQLNameXML(ivPowerOptions).words();
+  for (size_t i = 0; i + 1 < words.size(); ++i) {
+    const QRVString &option = words[i], &value = words[i + 1];
+    if (option == "-QRV_MAX_DISCR_COUNT") {
+      int ok;
+      const long maximum = value.asInteger(ok);
+      if (!ok || maximum <= 1) return taskError(2635, {option, value});
+      for (QRVField *field : ivDataCursor->getFields()) field->setMaxNbOfDiscreteValues(maximum);
+    } else if (option == "-QRV_WORKING_DIRECTORY") {
+      ivWorkingDirectory = value;
+    } else {
+      continue;
+    }
+    ++i;
+  }
+  return 0;
+}
+
+short QRVMiningParameters::readFieldUsages(Task &task) {
+  for (const QRVTaskElement &element : task.settings.all("FieldUsageEntry")) {
+    const std::optional<QRVString> name = element.name("field");
+    if (!name) return taskError(2636);
+    const QRVString word = element.text("outlierTreatment").value_or("asIs");
+    const std::optional<QRV_OutlierTreatment> treatment = meaningOf(word, cvOutlierTreatments);
+    if (!treatment) return taskError(2637, {word, *name});
+    const auto settings = std::ranges::find_if(
+        ivFields, [&](const QRVFieldSettings &each) { return each.field->getDisplayName() == *name; });
+    if (settings == ivFields.end()) return taskError(2636, {*name});
+
+    if (settings->field->isNumeric()) {
+      static_cast<QRVNumericField *>(settings->field)->setOutlierTreatment(*treatment);
+    } else if (*treatment != QRV_AS_IS) {
+      taskWarning(2638, {*name});
+    }
+    double weight = 1;
+    element.number("weight", weight);
+    if (weight != 1) settings->weight = weight;
+    task.fieldUsages.push_back({element, *settings});
+  }
+  return 0;
+}
+
+short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) {
+  for (const QRVTaskElement &element : settings.all("CategoryMatrix")) {
+    std::unique_ptr<QRVDValueMapping> matrix = newValueMappingXML(ivDatabase, element);
+    if (!matrix) return QRV_ERROR;
+    if (findMapping(ivCategoryMatrices, matrix->getName())) return taskError(2608, {matrix->getName()});
+    ivCategoryMatrices.push_back(std::move(matrix));
+  }
+  return 0;
+}
+
+// ---- Checking ----------------------------------------------------------------------------------------------------
+// Comparisons with a number that is none are false.
+
+short QRVMiningParameters::checkParameters() {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::checkParameters");
+  if (ivDesiredExecutionTime < 0) return taskError(2639, {ivDesiredExecutionTime});
+  if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
+    ivMinPercentData = 100;
+    taskWarning(2640, {100});
+  }
+  if (!(ivMinPercentData >= 0 && ivMinPercentData <= 100))
+    return taskError(2641, {qrvRealToStringC(ivMinPercentData, 15, 100)});
+  return 0;
+}
+
+short QRVMiningParameters::returned(const char *operation, short rc) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, operation << " returned " << rc);
+  return rc;
+}

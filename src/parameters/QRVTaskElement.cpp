@@ -1,0 +1,60 @@
+#include "QRVTaskElement.h"
+
+#include "QRVSqlName.h"
+
+QRVTaskElement QRVTaskElement::firstChild() const {
+  DOM_Node child;
+  ivDocument->getFirstElementChild(ivNode, child);
+  return {*ivDocument, child};
+}
+
+QRVTaskElement QRVTaskElement::child(const char *tag) const {
+  DOM_Node child;
+  ivDocument->getFirstElementChildWithName(ivNode, tag, child);
+  return {*ivDocument, child};
+}
+
+QRVTaskElement QRVTaskElement::next() const {
+  DOM_Node sibling;
+  ivDocument->getNextElementSibling(ivNode, sibling);
+  return {*ivDocument, sibling};
+}
+
+std::vector<QRVTaskElement> QRVTaskElement::all(const char *tag) const {
+  DOM_NodeList nodes;
+  ivDocument->getElementsByTagName(ivNode, tag, nodes);
+  std::vector<QRVTaskElement> elements;
+  for (const DOM_Node &node : nodes) elements.emplace_back(*ivDocument, node);
+  return elements;
+}
+
+std::optional<QRVString> QRVTaskElement::text(const char *attribute) const {
+  QRVString text;
+  if (ivDocument->getAttributeValue(ivNode, attribute, text) < 0) return std::nullopt;
+  return text;
+}
+
+std::optional<QRVString> QRVTaskElement::name(const char *attribute) const {
+  std::optional<QRVString> name = text(attribute);
+  if (name) name = processSQLNameXML(*name);
+  return name;
+}
+
+std::optional<QRVTableLocator> QRVTaskElement::table(const char *attribute) const {
+  const std::optional<QRVString> locator = name(attribute);
+  if (!locator) return std::nullopt;
+  QRVTableLocator table;
+  qrvExtractSchemaAndTableName(*locator, table.schema, table.table);
+  return table;
+}
+
+QRVString processSQLNameXML(QRVString name) {
+  // The ampersand comes last: "&amp;lt;" is the text "&lt;".
+  constexpr struct {
+    const char *entity, *character;
+  } entities[] = {{"&lt;", "<"}, {"&gt;", ">"}, {"&apos;", "'"}, {"&quot;", "\""}, {"&amp;", "&"}};
+  if (name.find("&") != QRVString::npos) {
+    for (const auto &[entity, character] : entities) name.replaceAll(entity, character);
+  }
+  return name.stripTrailingBlanks();
+}

@@ -1,0 +1,95 @@
+// An element of a task document, as the parameter objects read it.
+//
+//   for (const QRVTaskElement &column : data.all("Column"))
+//     if (const std::optional<QRVString> name = column.name("alias")) ...
+//
+// An element that the document lacks is false and has nothing in it.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "QRVDOMDocument.h"
+#include "QRVMsg.h"
+
+// A table as it stands in a document: SALES.CUSTOMERS, or CUSTOMERS with an empty schema.
+struct QRVTableLocator {
+  QRVString schema, table;
+  QRVString text() const {
+    return schema + "." + table;
+  }  // in messages, with the point also without a schema
+};
+
+class QRV_EXPORT QRVTaskElement {
+public:
+  QRVTaskElement(const QRVDOMDocument &document, const DOM_Node &node)
+      : ivDocument(&document), ivNode(node) {}
+
+  explicit operator bool() const { return !ivNode.isNull(); }
+  const QRVDOMDocument &document() const { return *ivDocument; }
+  const DOM_Node &node() const { return ivNode; }
+
+  // ---- Other elements --------------------------------------------------------------------------------------------
+  bool is(const char *tag) const { return ivDocument->elementHasTagName(ivNode, tag); }
+  QRVTaskElement firstChild() const;
+  QRVTaskElement child(const char *tag) const;  // the first one of them
+  QRVTaskElement next() const;
+  std::vector<QRVTaskElement> all(const char *tag) const;  // below this one, at any depth
+
+  // ---- Attributes ------------------------------------------------------------------------------------------------
+  bool has(const char *attribute) const { return text(attribute).has_value(); }
+  std::optional<QRVString> text(const char *attribute) const;  // as it is written
+  // The name of a table, a column, a field and the like. Many callers write its XML entities twice, and databases pad
+  // it with blanks.
+  std::optional<QRVString> name(const char *attribute) const;
+  std::optional<QRVTableLocator> table(const char *attribute) const;
+  // False for what is absent or no number. An absent one leaves the value as it was, and so does a text that is no
+  // whole number; a real number receives the part of the text that could be read.
+  template <class Number>  // long or double
+  bool number(const char *attribute, Number &value) const {
+    return ivDocument->getAttributeValue(ivNode, attribute, value) == 0;
+  }
+
+private:
+  const QRVDOMDocument *ivDocument;
+  DOM_Node ivNode;
+};
+
+// Puts the characters for the five XML entities, once, and removes trailing blanks.
+QRV_EXPORT QRVString processSQLNameXML(QRVString name);
+
+// ---- Words -------------------------------------------------------------------------------------------------------
+
+// One of the words that an attribute may be, and what it means.
+template <class Meaning>
+struct QRVTaskWord {
+  const char *word;
+  Meaning meaning;
+};
+
+// Nothing for a text that is none of the words.
+template <class Meaning, size_t count>
+std::optional<Meaning> meaningOf(const QRVString &text, const QRVTaskWord<Meaning> (&words)[count]) {
+  for (const auto &[word, meaning] : words) {
+    if (text == word) return meaning;
+  }
+  return std::nullopt;
+}
+
+// ---- Faults of a task --------------------------------------------------------------------------------------------
+
+// What a function returns after an error: the status -2, null, or an empty list.
+struct QRVNoResult {
+  operator short() const { return QRV_ERROR; }
+  template <class T>
+  requires std::is_class_v<T>
+  operator T() const { return {}; }
+};
+
+inline QRVNoResult taskError(int32_t number, const QRVInserts &inserts = {}) {
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, number, inserts);
+  return {};
+}
+inline short taskWarning(int32_t number, const QRVInserts &inserts) {
+  return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, number, inserts);
+}
