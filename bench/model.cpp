@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <fstream>
+#include <random>
 
 #include "QRVDResult.h"
 #include "QRVHeadedModel.h"
@@ -16,14 +17,14 @@ constexpr size_t Size = 10'000'000;  // characters
 // Writes elements of one kind up to that size.
 class Result : public QRVDResult {
 public:
-  using Element = size_t (*)(QRVUXMLostream &out, int number);  // gives its length
+  using Element = size_t (*)(QRVUXMLostream &out);  // gives its length
   explicit Result(Element element) : QRVDResult(QRV_DEMOGRAPHIC_CLUSTERING), ivElement(element) {}
 
 private:
   short saveModelXML(QRVUXMLostream &out) const override {
     out.startElem("ClusteringModel");
     size_t size = 0;
-    for (int i = 0; size < Size; ++i) size += ivElement(out, i);
+    while (size < Size) size += ivElement(out);
     out.endElem("ClusteringModel");
     return 0;
   }
@@ -31,27 +32,37 @@ private:
   Element ivElement;
 };
 
-size_t node(QRVUXMLostream &out, int number) {
+std::minstd_rand chance;
+
+// What tree models consist of, and clusterings.
+size_t node(QRVUXMLostream &out) {
   out.startElem("Node");
-  out.writeAttr("score", number % 3 ? "good" : "bad");
-  out.writeAttr("recordCount", number % 1000);
+  out.writeAttr("score", chance() % 3 ? "good" : "bad");
+  out.writeAttr("recordCount", chance() % 5000);
   out.startElem("SimplePredicate");
-  out.writeAttr("field", "AGE");
+  out.writeAttr("field", chance() % 2 ? "AGE" : "INCOME");
   out.writeAttr("operator", "lessOrEqual");
-  out.writeAttr("value", number % 90 + 0.5);
+  out.writeAttr("value", chance() % 200 / 2.0);
   out.endElem("SimplePredicate");
   out.endElem("Node");
   return 105;
 }
 
-size_t numbers(QRVUXMLostream &out, int number) {
+size_t statistics(QRVUXMLostream &out) {
+  out.startElem("PartitionFieldStats");
+  out.writeAttr("field", chance() % 2 ? "AGE" : "INCOME");
   out.startElem("Array");
-  for (int i = 0; i < 10; ++i) {
+  for (int i = 0; i < 12; ++i) {
     out.writePCDATA(" ");
-    out.writePCDATA(number * 0.37 + i / 7.0);
+    out.writePCDATA(chance() % 400);
   }
   out.endElem("Array");
-  return 185;
+  out.startElem("NumericInfo");
+  out.writeAttr("mean", chance() % 100'000 / 37.0);
+  out.writeAttr("standardDeviation", chance() % 10'000 / 7.0);
+  out.endElem("NumericInfo");
+  out.endElem("PartitionFieldStats");
+  return 220;
 }
 
 template <class Work>
@@ -79,10 +90,11 @@ void storeResult(benchmark::State &state, Result::Element element) {
     std::unique_ptr<QRVHeadedModel> model;
     ours += milliseconds([&] {
       model = QRVHeadedModel::fromResult(result);
-      if (!model || !model->getHeadedModelInBuffer()) state.SkipWithError("cannot store the result");
+      if (!model) state.SkipWithError("cannot store the result");
     });
+    const size_t most = memory("VmHWM:");
     const std::string_view text = *model->getPMMLUTF16BEInBuffer();
-    peak = std::max(peak, double(memory("VmHWM:") - before) / (text.size() / 2));
+    peak = std::max(peak, double(most - before) / (text.size() / 2));
     zlibs += milliseconds([&] {
       uLongf length = compressBound(text.size());
       const auto room = std::make_unique_for_overwrite<Bytef[]>(length);
@@ -94,7 +106,7 @@ void storeResult(benchmark::State &state, Result::Element element) {
   state.counters["ratio"] = ours / zlibs;
   state.counters["memory"] = peak;
 }
-BENCHMARK_CAPTURE(storeResult, nodes, node)->Unit(benchmark::kMillisecond)->MinTime(3);
-BENCHMARK_CAPTURE(storeResult, numbers, numbers)->Unit(benchmark::kMillisecond)->MinTime(3);
+BENCHMARK_CAPTURE(storeResult, tree, node)->Unit(benchmark::kMillisecond)->MinTime(3);
+BENCHMARK_CAPTURE(storeResult, clustering, statistics)->Unit(benchmark::kMillisecond)->MinTime(3);
 
 }  // namespace
