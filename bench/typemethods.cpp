@@ -1,0 +1,62 @@
+// One call of a method as the server makes it, on a value of about 10 KB, beside reading and writing the same document.
+// The counter "bare" tells how many times as long the call takes.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "QRVDataMining.h"
+#include "routineCaller.h"
+
+namespace {
+
+QRVString fields() {
+  QRVDataMining document;
+  for (int i = 0; i < 170; ++i) {
+    QRVMiningField &field = document.logicalDataSpec.open().miningField.add();
+    field.name.set("FIELD_" + std::to_string(i));
+    field.type.set(QRVMiningField::NUMERICAL);
+  }
+  QRVString text;
+  document.buildXML(text);
+  return text;
+}
+
+template <class Work>
+double seconds(Work work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void method(benchmark::State &state, const std::string &name, std::vector<hrx::Value> arguments) {
+  const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  const std::vector<hrx::Routine> routines = hrx::readRoutines(folder / "routines.txt");
+  const auto routine = std::ranges::find(routines, name, &hrx::Routine::name);
+  hrx::Database database(":memory:", true);
+  hrx::RoutineCaller caller(database, folder, [](const std::string &, const std::string &) {});
+
+  const QRVString text = fields();
+  arguments.insert(arguments.begin(), std::string(text.view()));
+  double all = 0, bare = 0;
+  for (auto _ : state) {
+    const double time = seconds([&] { benchmark::DoNotOptimize(caller.call(*routine, arguments)); });
+    state.SetIterationTime(time);
+    all += time;
+    bare += seconds([&] {
+      QRVDataMining document;
+      QRVString written;
+      document.parseString(text);
+      document.buildXML(written);
+      benchmark::DoNotOptimize(written);
+    });
+  }
+  state.SetBytesProcessed(state.iterations() * text.length());
+  state.counters["bare"] = all / bare;
+}
+
+BENCHMARK_CAPTURE(method, changes, "udf_addDataSpecFld", {std::string("NEW")})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(method, answers, "udf_getNOFields", {})->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+}  // namespace

@@ -1,0 +1,83 @@
+-- Every method of the task types, once with a value and once with NULL.
+CREATE TABLE V (D CLOB, S CLOB, T CLOB);
+INSERT INTO V (D, S) SELECT udf_setColumns(udf_defMiningData(NULL, 'T1'), '<Column name="A" sqlType="INTEGER"/>'),
+  '<MiningSettings><LogicalDataSpec><MiningField name="A" type="numerical"/></LogicalDataSpec></MiningSettings>';
+
+-- A clustering task. The settings of the function are there even when nobody has set any.
+UPDATE V SET T = udf_defClusTask('ignored', D, S);
+SELECT T FROM V;
+SELECT udf_defClusTask(NULL, D, S) = T, udf_clusTrainData(T), udf_clusGetSettings(T) FROM V;
+SELECT udf_clusTrainData(NULL);
+SELECT udf_clusGetSettings(NULL);
+SELECT udf_clusGetSettings('<MiningTask/>') IS NULL;
+SELECT udf_defClusTask(NULL, D, NULL) FROM V;
+SELECT udf_defClusTask(NULL, NULL, S) FROM V;
+SELECT udf_defClusTask(NULL, 'no XML', S) FROM V;
+SELECT udf_defClusTask(NULL, D, 'no XML') FROM V;
+SELECT udf_defClusTask(NULL, S, S) FROM V;
+SELECT udf_defClusTask(NULL, D, D) FROM V;
+
+-- Fields and columns have to fit.
+SELECT udf_defClusTask(NULL, D, replace(S, '"A"', '"B"')) FROM V;
+SELECT udf_defClusTask(NULL, replace(D, 'INTEGER', 'DOUBLE'), replace(S, 'numerical', 'categorical')) FROM V;
+SELECT udf_defClusTask(NULL, replace(D, 'INTEGER', 'DATE'), S) FROM V;
+SELECT length(udf_defClusTask(NULL, D, replace(S, 'numerical', 'categorical'))) > 0 FROM V;
+
+-- A clustering needs an active field, which one without an entry is. It may warn, and is complete all the same.
+SELECT udf_defClusTask(NULL, D, replace(S, '</M', '<FieldUsageEntry field="A" usageType="supplementary"/></M')) FROM V;
+SELECT length(udf_defClusTask(NULL, D, replace(S, '</M', '<FieldUsageEntry field="A" weight="2"/></M'))) > 0 FROM V;
+SELECT udf_defClusTask(NULL, D, replace(S, 'Settings><L', 'Settings minPercentData="50"><L')) FROM V;
+
+-- Where a task reports to.
+UPDATE V SET T = udf_setProgTab(udf_setErrorTab(T, 'BANK."ERR"'), 'BANK.PROGRESS');
+SELECT udf_getErrorTab(T), udf_getProgTab(T), udf_clusTrainData(T) LIKE '<MiningData %' FROM V;
+SELECT udf_setErrorTab(T, NULL), udf_getErrorTab(udf_setErrorTab(T, NULL)) IS NULL,
+  udf_getProgTab(udf_setProgTab(T, NULL)) IS NULL FROM V;
+SELECT udf_setErrorTab('<MiningTask/>', NULL), udf_setProgTab('<MiningTask/>', NULL);
+SELECT udf_getErrorTab('<MiningTask/>');
+SELECT udf_getProgTab('<MiningTask/>');
+SELECT udf_setErrorTab(NULL, 'ERR');
+
+-- A classification task has a target and may have data that validates the tree.
+UPDATE V SET S = replace(S, '</M', '<FieldUsageEntry field="A" usageType="target"/></M');
+UPDATE V SET T = udf_defClasTask(NULL, D, replace(D, 'T1', 'T2'), S);
+SELECT T FROM V;
+SELECT udf_clasTrainData(T), udf_clasValiData(T), udf_clasGetSettings(T) FROM V;
+SELECT udf_clasTrainData(udf_defClasTask(NULL, D, NULL, S)) FROM V;
+SELECT udf_clasValiData(udf_defClasTask(NULL, D, NULL, S)) FROM V;
+SELECT udf_defClasTask(NULL, D, replace(D, '"A"', '"B"'), S) FROM V;
+SELECT udf_defClasTask(NULL, D, 'no XML', S) FROM V;
+SELECT udf_defClasTask(NULL, D, NULL, replace(S, 'target', 'active')) FROM V;
+SELECT udf_clasTrainData(NULL);
+SELECT udf_clasGetSettings(NULL);
+
+-- A rule task has a field for the items and one for their groups.
+SELECT udf_defRuleTask(NULL, D, S) FROM V;
+SELECT udf_defRuleTask(NULL, D, replace(S, 'target', 'item')) FROM V;
+UPDATE V SET T = udf_defRuleTask(NULL, D,
+  replace(S, '</M', '<FieldUsageEntry field="A" usageType="item"/><FieldUsageEntry field="A" usageType="group"/></M'));
+SELECT udf_ruleTrainData(T) = udf_clasTrainData(T), udf_ruleGetSettings(T) FROM V;
+SELECT udf_ruleTrainData(NULL);
+SELECT udf_ruleGetSettings(NULL);
+
+-- The test of a stored classification model.
+UPDATE V SET T = udf_defClasTestTask(NULL, D, 'MODELS', 'MODEL', 'ID', 'm1');
+SELECT T FROM V;
+SELECT udf_clasTestData(T), udf_getClasMdlTab(T), udf_getClasMdlCol(T), udf_getClasMdlIdCol(T), udf_getClasMdlId(T) FROM V;
+UPDATE V SET T = udf_setProgTabTT(udf_setErrorTabTT(T, 'ERR'), 'PROGRESS');
+SELECT udf_getErrorTabTT(T), udf_getProgTabTT(T), udf_getErrorTabTT(udf_setErrorTabTT(T, NULL)) IS NULL,
+  udf_getProgTabTT(udf_setProgTabTT(T, NULL)) IS NULL FROM V;
+SELECT udf_getClasMdlId(replace(T, ' id="m1"', '')) = '' FROM V;
+SELECT udf_setErrorTabTT(udf_defClasTestTask(NULL, D, '', '', '', ''), NULL) FROM V;
+SELECT udf_defClasTestTask(NULL, D, 'MODELS', 'MODEL', 'ID', NULL) FROM V;
+SELECT udf_defClasTestTask(NULL, 'no XML', 'MODELS', 'MODEL', 'ID', 'm1') FROM V;
+SELECT udf_defClasTestTask(NULL, S, 'MODELS', 'MODEL', 'ID', 'm1') FROM V;
+SELECT udf_defClasTestTask(NULL, '<MiningData tableName="T"/>', 'MODELS', 'MODEL', 'ID', 'm1') FROM V;
+SELECT udf_getErrorTabTT(udf_defClasTestTask(NULL, D, 'MODELS', 'MODEL', 'ID', 'm1')) FROM V;
+SELECT udf_clasTestData(NULL);
+SELECT udf_getClasMdlTab(NULL);
+SELECT udf_getClasMdlCol(NULL);
+SELECT udf_getClasMdlIdCol(NULL);
+SELECT udf_getClasMdlId(NULL);
+SELECT udf_getProgTabTT(NULL);
+SELECT udf_setProgTabTT('<MiningTask/>', 'PROGRESS');
