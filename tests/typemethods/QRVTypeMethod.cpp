@@ -94,9 +94,11 @@ TEST(TypeMethod, ReturnsATextThatFillsItsRoom) {
   EXPECT_THAT(server.message, StartsWith("E 5003: "));
 }
 
+// The text of a null value is whatever the server left there.
 TEST(TypeMethod, TakesAValueForNullWhenEitherOfItsIndicatorsSaysSo) {
   for (int indicator : {0, 1}) {
     Clob self(document);
+    self.length = 0xFFFFFFFF;
     char result[128];
     Server server;
     server.nulls[indicator] = -1;
