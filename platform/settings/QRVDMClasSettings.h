@@ -4,17 +4,16 @@
 #include "QRVDMMiningSettings.h"
 
 class QRV_EXPORT QRVDMClasSettings : public QRVDMMiningSettings {
-  static constexpr QRVDMSetting costRate{"costRate", QRV_PERCENT, &QRVMiningSettings::clasSettings,
-                                         &QRVClasSettings::costRate};
-  static constexpr QRVDMSetting maxPurity{"maxPurity", QRV_PERCENT, &QRVMiningSettings::clasSettings,
-                                          &QRVClasSettings::treeClasSettings,
-                                          &QRVTreeClasSettings::maxPurity};
-  static constexpr QRVDMSetting maxTreeDepth{
-      "maxTreeDepth", QRV_NOT_NEGATIVE, &QRVMiningSettings::clasSettings, &QRVClasSettings::treeClasSettings,
-      &QRVTreeClasSettings::maxTreeDepth};
-  static constexpr QRVDMSetting minRecords{"minRecords", QRV_NOT_NEGATIVE, &QRVMiningSettings::clasSettings,
-                                           &QRVClasSettings::treeClasSettings,
-                                           &QRVTreeClasSettings::minRecords};
+  using All = QRVMiningSettings;
+  using Clas = QRVClasSettings;
+  using Tree = QRVTreeClasSettings;
+  static constexpr QRVDMSetting costRate{"costRate", QRV_PERCENT, &All::clasSettings, &Clas::costRate};
+  static constexpr QRVDMSetting maxPurity{"maxPurity", QRV_PERCENT, &All::clasSettings,
+                                          &Clas::treeClasSettings, &Tree::maxPurity};
+  static constexpr QRVDMSetting maxTreeDepth{"maxTreeDepth", QRV_NOT_NEGATIVE, &All::clasSettings,
+                                             &Clas::treeClasSettings, &Tree::maxTreeDepth};
+  static constexpr QRVDMSetting minRecords{"minRecords", QRV_NOT_NEGATIVE, &All::clasSettings,
+                                           &Clas::treeClasSettings, &Tree::minRecords};
 
 public:
   using QRVDMMiningSettings::QRVDMMiningSettings;

@@ -4,14 +4,12 @@
 #include "QRVDMMiningSettings.h"
 
 class QRV_EXPORT QRVDMClusSettings : public QRVDMMiningSettings {
-  static constexpr QRVDMSetting maxNOClus{"maxNumberOfClusters", QRV_NOT_NEGATIVE,
-                                          &QRVMiningSettings::clusSettings,
-                                          &QRVClusSettings::maxNumberOfClusters};
-  static constexpr QRVDMSetting simThresh{"similarityThreshold",
-                                          {"0..1", 0, 1},
-                                          &QRVMiningSettings::clusSettings,
-                                          &QRVClusSettings::demClusSettings,
-                                          &QRVDemClusSettings::similarityThreshold};
+  using All = QRVMiningSettings;
+  using Clus = QRVClusSettings;
+  static constexpr QRVDMSetting maxNOClus{"maxNumberOfClusters", QRV_NOT_NEGATIVE, &All::clusSettings,
+                                          &Clus::maxNumberOfClusters};
+  static constexpr QRVDMSetting simThresh{"similarityThreshold", QRV_FRACTION, &All::clusSettings,
+                                          &Clus::demClusSettings, &QRVDemClusSettings::similarityThreshold};
 
 public:
   using QRVDMMiningSettings::QRVDMMiningSettings;

@@ -4,16 +4,15 @@
 #include "QRVDMMiningSettings.h"
 
 class QRV_EXPORT QRVDMRuleSettings : public QRVDMMiningSettings {
-  static constexpr QRVDMSetting minSupport{"minSupport", QRV_PERCENT, &QRVMiningSettings::ruleSettings,
-                                           &QRVRuleSettings::minSupport};
-  static constexpr QRVDMSetting minConf{"minConfidence", QRV_PERCENT, &QRVMiningSettings::ruleSettings,
-                                        &QRVRuleSettings::minConfidence};
-  static constexpr QRVDMSetting maxRuleLen{"maxRuleLength", QRV_NOT_NEGATIVE,
-                                           &QRVMiningSettings::ruleSettings, &QRVRuleSettings::maxRuleLength};
-  static constexpr QRVDMSetting constrType{"type",
-                                           {"0, 1", 0, 1},
-                                           &QRVMiningSettings::ruleSettings,
-                                           &QRVRuleSettings::itemConstraints,
+  using All = QRVMiningSettings;
+  using Rule = QRVRuleSettings;
+  static constexpr QRVDMRange oneOfTwo{"0, 1", 0, 1};
+  static constexpr QRVDMSetting minSupport{"minSupport", QRV_PERCENT, &All::ruleSettings, &Rule::minSupport};
+  static constexpr QRVDMSetting minConf{"minConfidence", QRV_PERCENT, &All::ruleSettings,
+                                        &Rule::minConfidence};
+  static constexpr QRVDMSetting maxRuleLen{"maxRuleLength", QRV_NOT_NEGATIVE, &All::ruleSettings,
+                                           &Rule::maxRuleLength};
+  static constexpr QRVDMSetting constrType{"type", oneOfTwo, &All::ruleSettings, &Rule::itemConstraints,
                                            &QRVItemConstraints::type};
 
 public:

@@ -21,6 +21,7 @@ struct QRVDMRange {
 
 inline constexpr QRVDMRange QRV_POSITIVE{">0", std::numeric_limits<double>::denorm_min()};
 inline constexpr QRVDMRange QRV_NOT_NEGATIVE{">=0", 0};
+inline constexpr QRVDMRange QRV_FRACTION{"0..1", 0, 1};
 inline constexpr QRVDMRange QRV_PERCENT{"0..100", 0, 100};
 
 template <class... Steps>
