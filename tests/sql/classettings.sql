@@ -7,11 +7,13 @@ INSERT INTO T (SPEC) VALUES ('<LogicalDataSpec><MiningField name="C" type="categ
 UPDATE T SET S = udf_clasUseDataSpec(NULL, SPEC);
 SELECT udf_clasGetDataSpec(S) = SPEC, udf_clasGetDataSpec(udf_clasUseDataSpec(S, NULL)) IS NULL FROM T;
 SELECT udf_clasUseDataSpec(S, 'not xml') FROM T;
+SELECT udf_clasGetDataSpec(NULL), udf_clasGetTarget(NULL), udf_getClasCostRate(NULL),
+  udf_getTreeClasPar(NULL, 'MaxPur'), udf_getCostMatTab(NULL), udf_getCostMatAV(NULL), udf_getCostMatPV(NULL),
+  udf_getCostMatWGT(NULL);
 
 SELECT udf_clasGetTarget(udf_clasSetTarget(S, 'C')),
   udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), 'D')),
-  udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), NULL)) IS NULL,
-  udf_clasGetTarget(NULL) IS NULL FROM T;
+  udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), NULL)) IS NULL FROM T;
 SELECT udf_clasSetTarget(S, 'N') FROM T;
 SELECT udf_clasSetTarget(S, 'c') FROM T;
 
@@ -40,8 +42,6 @@ SELECT udf_getCostMatTab(S), udf_getCostMatAV(S), udf_getCostMatPV(S), udf_getCo
   udf_getNOSimMat(S) FROM T;
 SELECT udf_setCostMat(S, NULL, NULL, NULL, NULL) FROM T;
 SELECT udf_setCostMat(S, 'COSTS', NULL, 'SAID', 'COST') FROM T;
-SELECT udf_getCostMatTab(NULL) IS NULL, udf_getCostMatAV(NULL) IS NULL, udf_getCostMatPV(NULL) IS NULL,
-  udf_getCostMatWGT(NULL) IS NULL;
 -- A matrix of the user's own, and one that is not there.
 SELECT udf_setCostMat('<MiningSettings><CategoryMatrix name="my own"><CategoryTable tableName="T"/></CategoryMatrix>' ||
   '<ClasSettings costMatrix="my own"/></MiningSettings>', 'COSTS', 'IS', 'SAID', 'COST');

@@ -19,7 +19,7 @@ SELECT udf_getExecTime(udf_setExecTime(S, 1)), udf_getMinData(udf_setMinData(S, 
 SELECT udf_setExecTime(udf_setExecTime(NULL, 5), NULL), udf_setMinData(udf_setMinData(NULL, 50), NULL),
   udf_setMaxNOClus(udf_setMaxNOClus(NULL, 5), NULL),
   udf_setDClusPar(udf_setDClusPar(NULL, 'SimThr', 1), 'SimThr', NULL);
-SELECT udf_getExecTime(NULL), udf_getMinData(NULL), udf_getMaxNOClus(NULL), udf_getDClusPar(NULL, 'SimThr');
+SELECT udf_clusGetDataSpec(NULL), udf_getExecTime(NULL), udf_getMinData(NULL), udf_getMaxNOClus(NULL), udf_getDClusPar(NULL, 'SimThr');
 SELECT udf_setExecTime(S, 0) FROM T;
 SELECT udf_setMinData(S, 0.0) FROM T;
 SELECT udf_setMinData(S, 100.5) FROM T;

@@ -7,6 +7,8 @@ INSERT INTO T (SPEC) VALUES ('<LogicalDataSpec><MiningField name="G" type="categ
 UPDATE T SET S = udf_ruleUseDataSpec(NULL, SPEC);
 SELECT udf_ruleGetDataSpec(S) = SPEC, udf_ruleGetDataSpec(udf_ruleUseDataSpec(S, NULL)) IS NULL FROM T;
 SELECT udf_ruleUseDataSpec(S, 'not xml') FROM T;
+SELECT udf_ruleGetDataSpec(NULL), udf_getMinSupport(NULL), udf_getMinConf(NULL), udf_getMaxRuleLen(NULL),
+  udf_ruleGetGroup(NULL), udf_getItemFld(NULL), udf_getConstrType(NULL), udf_getNOConstrItem(NULL);
 
 SELECT udf_setMaxRuleLen(udf_setMinConf(udf_setMinSupport(NULL, 5), 0), 3);
 SELECT udf_getMinSupport(udf_setMinSupport(S, 2.5)), udf_getMinConf(udf_setMinConf(S, 100)),
@@ -23,13 +25,12 @@ UPDATE T SET S = udf_setItemFld(udf_ruleSetGroup(udf_setMinSupport(S, 5), 'G'), 
 SELECT substr(S, instr(S, '<RuleSettings')), udf_ruleGetGroup(S), udf_getItemFld(S) FROM T;
 SELECT udf_ruleGetGroup(R), udf_getItemFld(R) IS NULL
   FROM (SELECT udf_setItemFld(udf_ruleSetGroup(S, 'I'), NULL) AS R FROM T);
-SELECT udf_ruleGetGroup(udf_ruleSetGroup(S, NULL)) IS NULL, udf_ruleGetGroup(NULL) IS NULL FROM T;
+SELECT udf_ruleGetGroup(udf_ruleSetGroup(S, NULL)) IS NULL FROM T;
 SELECT udf_ruleSetGroup(S, 'N') FROM T;
 SELECT udf_setItemFld(S, 'X') FROM T;
 SELECT udf_setItemFld(NULL, 'I');
 
 -- Items that rules must have, or must not have.
-SELECT udf_getConstrType(S) IS NULL, udf_getNOConstrItem(S), udf_getNOConstrItem(NULL) FROM T;
 UPDATE T SET S = udf_addConstrItem(udf_addConstrItem(udf_addConstrItem(udf_setConstrType(NULL, 1), 'a'), 'b'),
   'a');
 SELECT S, udf_getConstrType(S), udf_getNOConstrItem(S), udf_getConstrItem(S, 2),
