@@ -28,11 +28,10 @@ enum QRV_WidthUnit : int {
 };
 
 struct QRVBucketLayout {
+  QRV_WidthUnit unit = QRV_ABSOLUTE;         // of all limits
   long nbBuckets = 10;                       // equal ones between the two limits,
   double lowestLimit = 0, highestLimit = 0;  // which are the extremes of the data unless lowest < highest
-  QRV_WidthUnit unit = QRV_ABSOLUTE;
-  std::vector<double> limits =
-      {};  // of every regular bucket, ascending; they override all of the above but the unit
+  std::vector<double> limits = {};  // of each regular bucket, ascending; they hold in place of the above
 };
 
 class QRV_EXPORT QRVContinuousStatistics {
@@ -66,6 +65,7 @@ public:
   // What other statistics need for the same buckets.
   QRVBucketLayout getLayout() const;
   long getNbBuckets() const { return ivLimits.empty() ? ivLayout.nbBuckets : std::ssize(ivLimits) - 1; }
+
   // Both are 0 as long as the limits depend on data that is not known yet.
   double getLowestLimit() const { return ivLimits.empty() ? 0 : ivLimits.front(); }
   double getHighestLimit() const { return ivLimits.empty() ? 0 : ivLimits.back(); }
@@ -78,7 +78,9 @@ public:
   Bucket getBucket(long number) const;  // 0 to getNbBuckets() + 1
   long getHistoBucket(double value) const;
 
-  // The same for loops over all buckets, by their numbers; empty before any is counted.
+  // The same for hot loops; empty until the limits are known. Bucket n lies between the limits n - 1 and n; the other
+  // lists go by bucket number.
+  std::span<const double> getLimits() const { return ivLimits; }
   std::span<const long> getFrequencies() const { return ivFrequencies; }
   std::span<const double> getValuesSums() const { return ivValuesSums; }
   std::span<const double> getSquaresSums() const { return ivSquaresSums; }

@@ -1,5 +1,7 @@
 #include "QRVField.h"
 
+#include <algorithm>
+
 #include "QRVDNameMapping.h"
 #include "QRVMsg.h"
 
@@ -68,6 +70,7 @@ void QRVField::replaceValues(std::unique_ptr<QRVHashTable> values) {
     ivDiscrStatistics->frequencies = std::move(frequencies);
   }
   ivValues = std::move(values);
+  ivMaxNbOfDiscreteValues = std::max(ivMaxNbOfDiscreteValues, ivValues->numberOfValues());
   ivIndexCached = false;
   ivMaxNbExceeded = false;
   closeValueRange();

@@ -91,8 +91,9 @@ protected:
   QRVField(const QRVString &name, QRV_FieldType type) : ivName(name), ivFieldType(type) {}
 
   virtual long findIndex() const = 0;  // of the current value, which is valid
-  virtual void forceContinuous() {}
+  virtual void forceContinuous() {}    // of a QRV_NUMERIC field with too many values
 
+  // What findIndex answers: the index of a text or number among the field's values.
   template <class Value>
   long indexOf(const Value &value) const {
     if (!ivValues) return UnknownValue;

@@ -40,9 +40,9 @@ long QRVNumericField::findIndex() const {
 
 std::optional<double> QRVNumericField::getOutlierValueOfValue(double value) const {
   double lower = ivLowerLimit, upper = ivUpperLimit;
-  if (ivContStatistics && ivContStatistics->getLowestLimit() < ivContStatistics->getHighestLimit()) {
-    lower = ivContStatistics->getLowestLimit();
-    upper = ivContStatistics->getHighestLimit();
+  if (ivContStatistics && !ivContStatistics->getLimits().empty()) {
+    lower = ivContStatistics->getLimits().front();
+    upper = ivContStatistics->getLimits().back();
   }
   if (!(lower < upper) || (lower <= value && value <= upper)) return value;
   if (ivOutlierTreatment == QRV_AS_MISSING) return std::nullopt;
@@ -118,7 +118,7 @@ void QRVNumericField::forceContinuous() {
   if (const auto counted = std::move(ivDiscrStatistics)) {
     QRVBucketLayout layout = {.lowestLimit = ivLowerLimit, .highestLimit = ivUpperLimit};
     // Three standard deviations around the mean hold nearly all values.
-    if (!hasLimits()) layout = {.lowestLimit = -3, .highestLimit = 3, .unit = QRV_NICE_STAND_DEV};
+    if (!hasLimits()) layout = {.unit = QRV_NICE_STAND_DEV, .lowestLimit = -3, .highestLimit = 3};
     ivContStatistics = std::make_unique<QRVContinuousStatistics>(layout);
     ivContStatistics->startWith(getAllRealValues(), counted->frequencies);
     if (counted->outOfRange > 0)

@@ -34,20 +34,20 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
       {{.nbBuckets = 2}, {1, 2.5, 3}, 1, 3, {0, 1, 2, 0}},
       {{.nbBuckets = 2}, {-3, -2, 0}, -3, 0, {0, 2, 1, 0}},
       // Mean 4 and standard deviation 2; the range is 4.
-      {{.nbBuckets = 2, .lowestLimit = -1, .highestLimit = 1, .unit = QRV_STAND_DEV},
+      {{.unit = QRV_STAND_DEV, .nbBuckets = 2, .lowestLimit = -1, .highestLimit = 1},
        {2, 4, 6},
        2,
        6,
        {0, 1, 1, 1}},
       {{.unit = QRV_STAND_DEV, .limits = {-0.5, 0, 0.5}}, {2, 4, 6}, 3, 5, {1, 0, 1, 1}},
-      {{.nbBuckets = 2, .lowestLimit = -1, .highestLimit = 1, .unit = QRV_RANGE},
+      {{.unit = QRV_RANGE, .nbBuckets = 2, .lowestLimit = -1, .highestLimit = 1},
        {2, 4, 6},
        0,
        8,
        {0, 1, 2, 0}},
-      {{.lowestLimit = -1, .highestLimit = 1, .unit = QRV_STAND_DEV}, {7, 7}, 7, 8, {0, 2, 0}},
+      {{.unit = QRV_STAND_DEV, .lowestLimit = -1, .highestLimit = 1}, {7, 7}, 7, 8, {0, 2, 0}},
       // 0.66 becomes 0.5.
-      {{.lowestLimit = -3.3, .highestLimit = 3.3, .unit = QRV_NICE_ABSOLUTE},
+      {{.unit = QRV_NICE_ABSOLUTE, .lowestLimit = -3.3, .highestLimit = 3.3},
        {-3.4, 0, 3},
        -3.5,
        3.5,
@@ -57,8 +57,8 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
     SCOPED_TRACE(testing::Message() << layout.unit << ' ' << testing::PrintToString(values));
     QRVContinuousStatistics statistics(layout);
     EXPECT_EQ(countAll(statistics, values), frequencies);
-    EXPECT_NEAR(statistics.getLowestLimit(), lowest, 1e-6);
-    EXPECT_NEAR(statistics.getHighestLimit(), highest, 1e-6);
+    EXPECT_NEAR(statistics.getLimits().front(), lowest, 1e-6);
+    EXPECT_NEAR(statistics.getLimits().back(), highest, 1e-6);
 
     QRVContinuousStatistics same(statistics.getLayout());
     EXPECT_EQ(countAll(same, values), frequencies);
@@ -67,7 +67,7 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
 
 // Their variance is lost in the precision of a double, and so would be a nice width.
 TEST(ContinuousStatistics, CountsHugeNumbersThatAreCloseTogether) {
-  QRVContinuousStatistics statistics({.lowestLimit = -3, .highestLimit = 3, .unit = QRV_NICE_STAND_DEV});
+  QRVContinuousStatistics statistics({.unit = QRV_NICE_STAND_DEV, .lowestLimit = -3, .highestLimit = 3});
   std::vector<double> ids;
   for (int i = 0; i < 100; ++i) ids.push_back(9e15 + i);
   long sum = 0;
