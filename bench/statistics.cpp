@@ -1,5 +1,5 @@
-// What it costs to set the value of a field and to count it into the field's statistics, beside a bare loop that sums
-// the same values. One item is one value.
+// What it costs to set the value of a field and to count it into the field's statistics, beside a bare loop
+// that sums the same values. One item is one value.
 #include <benchmark/benchmark.h>
 
 #include <string>
@@ -27,7 +27,8 @@ void sumNumbers(benchmark::State &state) {
   const std::vector<double> values = numbers(10007);
   for (auto _ : state) {
     double sum = 0;
-    for (const double value : values) benchmark::DoNotOptimize(sum += value);
+    for (const double value : values) sum += value;
+    benchmark::DoNotOptimize(sum);
   }
   state.SetItemsProcessed(state.iterations() * values.size());
 }
@@ -37,7 +38,8 @@ void sumTextLengths(benchmark::State &state) {
   const std::vector<std::string> values = texts(100);
   for (auto _ : state) {
     size_t sum = 0;
-    for (const std::string &value : values) benchmark::DoNotOptimize(sum += value.size());
+    for (const std::string &value : values) sum += value.size();
+    benchmark::DoNotOptimize(sum);
   }
   state.SetItemsProcessed(state.iterations() * values.size());
 }

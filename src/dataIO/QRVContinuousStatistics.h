@@ -1,11 +1,12 @@
-// The statistics of a numeric field whose values are too many to count one by one: extremes, mean and variance, and
-// a histogram.
+// The statistics of a numeric field whose values are too many to count one by one: extremes, mean and
+// variance, and a histogram.
 //
-// The histogram has n regular buckets, each from its lower limit up to but not including its upper one, and two open
-// ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on.
+// The histogram has n regular buckets, each from its lower limit up to but not including its upper one, and
+// two open ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on.
 //
-// When the limits are given in the values themselves, buckets are counted in the first pass over the data. Limits
-// that depend on the data (on the standard deviation, on the range) are known after it, and need a second pass:
+// When the limits are given in the values themselves, buckets are counted in the first pass over the data.
+// Limits that depend on the data (on the standard deviation, on the range) are known after it, and need a
+// second pass:
 //
 //   update(...) for each record, complete()
 //   if (!isComplete()) update2(...) for each record again, complete2()
@@ -38,18 +39,18 @@ class QRV_EXPORT QRVContinuousStatistics {
 public:
   explicit QRVContinuousStatistics(const QRVBucketLayout &layout = {});
 
-  // ---- Counting ------------------------------------------------------------------------------------------------
+  // ---- Counting -------------------------------------------------------------------------------------------
   void update(double value, bool valid, long count = 1);
   void complete();
   void update2(double value, bool valid, long count = 1);
   void complete2();
 
-  // Starts the first pass with values that were counted one by one. A histogram that depends on the data is laid out
-  // by them, and stays if nearly all other values fit in.
+  // Starts the first pass with values that were counted one by one. A histogram that depends on the data is
+  // laid out by them, and stays if nearly all other values fit in.
   void startWith(std::span<const double> values, std::span<const long> frequencies);
   bool isSecondPassNeeded() const;  // as far as the first pass has seen the data
 
-  // ---- Results -------------------------------------------------------------------------------------------------
+  // ---- Results --------------------------------------------------------------------------------------------
   long getTotalFrequency() const { return ivTotals.records; }
   long getNbValidValues() const { return ivTotals.validValues; }
   double getMinimum() const { return ivTotals.minimum; }
@@ -59,7 +60,7 @@ public:
   double getMean() const;
   double getVariance() const;  // of a sample
 
-  // ---- The histogram -------------------------------------------------------------------------------------------
+  // ---- The histogram --------------------------------------------------------------------------------------
   bool isComplete() const { return ivIsComplete; }
   bool isCountedInFirstPass() const;
   // What other statistics need for the same buckets.
@@ -78,21 +79,22 @@ public:
   Bucket getBucket(long number) const;  // 0 to getNbBuckets() + 1
   long getHistoBucket(double value) const;
 
-  // The same for hot loops; empty until the limits are known. Bucket n lies between the limits n - 1 and n; the other
-  // lists go by bucket number.
+  // The same for hot loops; empty until the limits are known. Bucket n lies between the limits n - 1 and n;
+  // the other lists go by bucket number.
   std::span<const double> getLimits() const { return ivLimits; }
   std::span<const long> getFrequencies() const { return ivFrequencies; }
   std::span<const double> getValuesSums() const { return ivValuesSums; }
   std::span<const double> getSquaresSums() const { return ivSquaresSums; }
 
-  // ---- Stored statistics ---------------------------------------------------------------------------------------
+  // ---- Stored statistics ----------------------------------------------------------------------------------
   struct Totals {
     long records = 0, validValues = 0;
     double minimum = 0, maximum = 0;  // of the valid values, 0 without any
     double valuesSum = 0, squaresSum = 0;
   };
-  // Takes these numbers in place of everything that was counted, and completes them. The three lists go by bucket
-  // number; each may be shorter or empty. Returns -2 for frequencies that cannot be right; the totals stay then.
+  // Takes these numbers in place of everything that was counted, and completes them. The three lists go by
+  // bucket number; each may be shorter or empty. Returns -2 for frequencies that cannot be right; the totals
+  // stay then.
   short set(const Totals &totals, std::span<const long> frequencies, std::span<const double> valuesSums,
             std::span<const double> squaresSums);
 

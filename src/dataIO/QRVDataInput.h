@@ -1,12 +1,12 @@
-// QRVDataInput is how every engine reads its records: a cursor with fields, which hold the values of the current
-// record.
+// QRVDataInput is how every engine reads its records: a cursor with fields, which hold the values of the
+// current record.
 //
 //   if (input.open() < 0) ...
 //   while (input.getNextRecord()) use(input.getFields());
 //   if (input.getState() != QRVDataInput::END_OF_DATA) ...
 //
-// Data sources (QRVDataSourceInput) make the records: from a table, from a matrix. Filters (QRVInputFilter) lie on top
-// of another input and share its fields. After rewind the same records come in the same order.
+// Data sources (QRVDataSourceInput) make the records: from a table, from a matrix. Filters (QRVInputFilter)
+// lie on top of another input and share its fields. After rewind the same records come in the same order.
 #pragma once
 
 #include <memory>
@@ -25,7 +25,7 @@ public:
   QRVDataInput &operator=(const QRVDataInput &) = delete;
   virtual ~QRVDataInput() = default;
 
-  // ---- Records ---------------------------------------------------------------------------------------------------
+  // ---- Records --------------------------------------------------------------------------------------------
   virtual short open() = 0;
   virtual bool getNextRecord() = 0;  // false at the end, after a failure, and when the input is not open
   virtual bool skipRecord(long count) = 0;
@@ -46,7 +46,7 @@ public:
     return complete ? 0 : -2;
   }
 
-  // ---- Fields; they belong to the data source ---------------------------------------------------------------------
+  // ---- Fields; they belong to the data source -------------------------------------------------------------
   const std::vector<QRVField *> &getFields() const { return ivFields; }
   QRVField *findField(const QRVString &name) const;  // null when there is none
   std::vector<QRVNumericField *> getContinuousFields() const;
@@ -61,8 +61,8 @@ protected:
   std::vector<QRVField *> ivFields;
 };
 
-// An input that makes its records itself. What is left to a source are the five operations at the end: they read and
-// move, and set ivState when there is no next record.
+// An input that makes its records itself. What is left to a source are the five operations at the end: they
+// read and move, and set ivState when there is no next record.
 class QRV_EXPORT QRVDataSourceInput : public QRVDataInput {
 public:
   const QRVString &getName() const { return ivName; }  // in messages, and of mappings; may be empty

@@ -25,7 +25,8 @@ struct QRV_EXPORT QRVDiscreteStatistics {
     frequencies[index] += count;
   }
 
-  // Takes the counts of a stored model, which are complete. Returns -2 and stays empty when they cannot be right.
+  // Takes the counts of a stored model, which are complete. Returns -2 and stays empty when they cannot be
+  // right.
   short set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
             const QRVString &fieldName);
 

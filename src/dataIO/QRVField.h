@@ -1,9 +1,9 @@
-// A field holds one column of the current record. A cursor puts the values in, record by record; engines, filters and
-// results read them: as text, as number, or as value index, which numbers the distinct values from 0 in the order in
-// which they are met.
+// A field holds one column of the current record. A cursor puts the values in, record by record; engines,
+// filters and results read them: as text, as number, or as value index, which numbers the distinct values
+// from 0 in the order in which they are met.
 //
-// A field also keeps what is learned of the whole column: its values, their statistics, and the texts that a name
-// mapping gives them. The fields belong to the cursor that fills them.
+// A field also keeps what is learned of the whole column: its values, their statistics, and the texts that a
+// name mapping gives them. The fields belong to the cursor that fills them.
 #pragma once
 
 #include <cstdint>
@@ -48,7 +48,7 @@ public:
   QRV_FieldType getFieldType() const { return ivFieldType; }
   bool isNumeric() const { return qrvIsNumeric(ivFieldType); }
 
-  // ---- The value of the current record ---------------------------------------------------------------------------
+  // ---- The value of the current record --------------------------------------------------------------------
   bool isValidValue() const { return ivValid; }  // false: the value is missing
   virtual QRVString getStringValue() const = 0;
   virtual double getRealValue() const = 0;
@@ -64,8 +64,9 @@ public:
   void setReplacementOfMissingValues(std::optional<QRVString> text) { ivReplacement = std::move(text); }
   const std::optional<QRVString> &getReplacementOfMissingValues() const { return ivReplacement; }
 
-  // ---- All values ------------------------------------------------------------------------------------------------
-  // At most so many values get an index; all others are out of range. A QRV_NUMERIC field turns continuous instead.
+  // ---- All values -----------------------------------------------------------------------------------------
+  // At most so many values get an index; all others are out of range. A QRV_NUMERIC field turns continuous
+  // instead.
   long getMaxNbOfDiscreteValues() const { return ivMaxNbOfDiscreteValues; }
   void setMaxNbOfDiscreteValues(long maximum) { ivMaxNbOfDiscreteValues = maximum; }
   long getNbValues() const;                                       // that have an index
@@ -74,11 +75,11 @@ public:
 
   void setNameMapping(const QRVDNameMapping *mapping) { ivNameMapping = mapping; }
   const QRVDNameMapping *getNameMapping() const { return ivNameMapping; }
-  // What the name mapping calls each value, by value index, a value without a name by itself. Empty without a name
-  // mapping.
+  // What the name mapping calls each value, by value index, a value without a name by itself. Empty without a
+  // name mapping.
   std::vector<QRVString> getAllDescriptions() const;
 
-  // ---- Frequencies -----------------------------------------------------------------------------------------------
+  // ---- Frequencies ----------------------------------------------------------------------------------------
   void initDiscrStatistics();
   // Counts the current value. Returns true when that made the field continuous.
   bool updateDiscrStatistics();

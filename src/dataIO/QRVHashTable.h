@@ -1,8 +1,8 @@
-// QRVHashTable numbers the distinct values of a field: 0, 1, 2 ... in the order in which they are first met. With
-// this index everything else counts, compares and stores a value.
+// QRVHashTable numbers the distinct values of a field: 0, 1, 2 ... in the order in which they are first met.
+// With this index everything else counts, compares and stores a value.
 //
-// A table holds texts or numbers. An index never changes. Every value of every record goes through here, so the
-// values lie in flat lists, and the slots that lead to them hold the hashes.
+// A table holds texts or numbers. An index never changes. Every value of every record goes through here, so
+// the values lie in flat lists, and the slots that lead to them hold the hashes.
 #pragma once
 
 #include <string>
@@ -22,8 +22,8 @@ public:
     return static_cast<long>(ivKeys == TEXTS ? ivTexts.size() : ivNumbers.size());
   }
 
-  // The index of a value: convert gives a new value the next one, lookup answers Unknown. A table of numbers reads a
-  // text as number, a table of texts writes a number with up to 15 digits.
+  // The index of a value: convert gives a new value the next one, lookup answers Unknown. A table of numbers
+  // reads a text as number, a table of texts writes a number with up to 15 digits.
   long convert(std::string_view text);
   long convert(double number);
   long lookup(std::string_view text) const;

@@ -1,5 +1,5 @@
-// The field of a numeric column. Its values are discrete, each counted for itself, or continuous, with a histogram; a
-// QRV_NUMERIC field starts as discrete and turns continuous with the first value too many.
+// The field of a numeric column. Its values are discrete, each counted for itself, or continuous, with a
+// histogram; a QRV_NUMERIC field starts as discrete and turns continuous with the first value too many.
 #pragma once
 
 #include <cmath>
@@ -18,7 +18,7 @@ class QRV_EXPORT QRVNumericField : public QRVField {
 public:
   explicit QRVNumericField(const QRVString &name, QRV_FieldType type = QRV_NUMERIC);
 
-  // ---- The value of the current record ---------------------------------------------------------------------------
+  // ---- The value of the current record --------------------------------------------------------------------
   void setValue(double value) {
     if (!std::isfinite(value)) return setMissing();  // sums and buckets could not hold it
     ivValue = value;
@@ -35,7 +35,7 @@ public:
   }
   std::optional<double> getOutlierValueOfValue(double value) const;
 
-  // ---- All values ------------------------------------------------------------------------------------------------
+  // ---- All values -----------------------------------------------------------------------------------------
   std::vector<QRVString> getAllStringValues() const override;
   std::vector<double> getAllRealValues() const;           // by value index
   void setValueRange(const std::vector<double> &values);  // closes it on these values, in this order
@@ -51,7 +51,7 @@ public:
   double getCycleBegin() const { return ivCycleBegin; }
   double getCycleLength() const { return ivCycleLength; }
 
-  // ---- Statistics of continuous values ---------------------------------------------------------------------------
+  // ---- Statistics of continuous values --------------------------------------------------------------------
   void initContStatistics();
   void updateContStatistics();  // counts the current value in the first pass over the data,
   void completeContStatistics();

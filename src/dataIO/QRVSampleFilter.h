@@ -1,4 +1,5 @@
-// A filter that lets only a random part of the records through. Every pass over the data delivers the same ones.
+// A filter that lets only a random part of the records through. Every pass over the data delivers the same
+// ones.
 #pragma once
 
 #include <random>
@@ -9,8 +10,8 @@ class QRV_EXPORT QRVInSampleFilter : public QRVInputFilter {
 public:
   explicit QRVInSampleFilter(QRVDataInput &input) : QRVInputFilter(input) {}
 
-  // Each record passes with this probability, cut to whole percents. Without a call all of them pass. Every call
-  // starts another sample.
+  // Each record passes with this probability, cut to whole percents; without a call, all of them do. The time
+  // of the call decides which.
   void setSamplePercent(double percent);
 
   short open() override;

@@ -1,5 +1,5 @@
-// A filter that gathers the statistics of chosen fields while somebody else reads the records. Each rewind or close
-// ends a pass; once the statistics are complete, records pass through without further work.
+// A filter that gathers the statistics of chosen fields while somebody else reads the records. Each rewind or
+// close ends a pass; once the statistics are complete, records pass through without further work.
 #pragma once
 
 #include "QRVDataInput.h"
