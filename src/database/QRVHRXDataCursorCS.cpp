@@ -122,18 +122,20 @@ bool QRVHRXDataCursorCS::fetchBlock() {
 }
 
 void QRVHRXDataCursorCS::setFields(const char *row) {
-  const double *number = QRVRowBlocks::numbers(row);
-  const SQLINTEGER *length = ivRows->lengths(row);
-  for (QRVNumericField *field : ivNumericFields) {
-    if (*length++ == SQL_NULL_DATA)
-      field->setMissing();
+  const double *const numbers = QRVRowBlocks::numbers(row);
+  const SQLINTEGER *lengths = ivRows->lengths(row);
+  QRVNumericField *const *const fields = ivNumericFields.data();
+  const size_t nbNumbers = ivNumericFields.size();
+  for (size_t i = 0; i < nbNumbers; ++i) {
+    if (lengths[i] == SQL_NULL_DATA)
+      fields[i]->setMissing();
     else
-      field->setValue(*number);
-    ++number;
+      fields[i]->setValue(numbers[i]);
   }
+  lengths += nbNumbers;
   const char *place = ivRows->texts(row);
   for (size_t i = 0; i < ivCategoricalFields.size(); place += ivTextLengths[i++]) {
-    if (*length++ == SQL_NULL_DATA) {
+    if (lengths[i] == SQL_NULL_DATA) {
       ivCategoricalFields[i]->setMissing();
       continue;
     }
