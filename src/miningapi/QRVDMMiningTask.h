@@ -23,13 +23,16 @@ protected:
   // Whether the settings have a field for this use; without a type, a field that says nothing of its use.
   bool findUsageType(std::optional<QRVFieldUsageEntry::UsageType> type) const;
 
-  // Builds the model with the engine of the mining function.
-  virtual short buildModel();
   // The class and the mining function, for the trace.
   struct Names {
     const char *task, *function;
   };
   virtual Names names() const { return {"QRVDMMiningTask", "mining"}; }
+  // Builds the model with the engine of the mining function (QRVDMMiningTaskRun.cpp).
+  virtual short buildModel();
+
+  template <class Parameters>
+  short buildWith(const char *parameterClass, auto result, auto engine);
 
   const QRVMiningTask &task() const { return ivDocument.miningTask.get(0); }
 
@@ -42,6 +45,7 @@ private:
 
   Xml getData(const std::optional<QRVString> &name, int32_t missingMessage) const;
   short test() const;
+  short startRun();
 };
 
 class QRV_EXPORT QRVDMClusTask : public QRVDMMiningTask {
@@ -52,6 +56,7 @@ public:
 
 private:
   Names names() const override { return {"QRVDMClusTask", "clustering"}; }
+  short buildModel() override;
 };
 
 class QRV_EXPORT QRVDMClasTask : public QRVDMMiningTask {

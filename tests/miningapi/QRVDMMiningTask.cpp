@@ -1,31 +1,49 @@
 #include "QRVDMMiningTask.h"
 
-#include <gtest/gtest.h>
+#include "messaging.h"
+
+using testing::ElementsAre;
 
 namespace {
 
-struct Outcome {
-  short status;
-  int32_t message;
-  bool hasModel;
+const std::string document = R"(<DataMining>
+<MiningTask trainData="train">
+ <MiningData name="train" tableName="PEOPLE"><Column alias="AGE" name="AGE"/></MiningData>
+ <MiningSettings>
+  <LogicalDataSpec><MiningField name="AGE" type="numerical"/></LogicalDataSpec>
+  <ClusSettings/>
+ </MiningSettings>
+ <TaskControl errorTable="ERRORS"/>
+</MiningTask></DataMining>)";
+
+class MiningTaskTest : public MessagingTest {
+protected:
+  MiningTaskTest() {
+    database.run("CREATE TABLE PEOPLE (AGE INTEGER)");
+    database.run(
+        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, "
+        "PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))");
+    connection.DbConnect();
+  }
+  ~MiningTaskTest() override { connection.DbTerminate(); }
+
+  // The message with which the run fails.
+  int32_t failureOf(const std::string &xml) {
+    short rc = 0;
+    QRVDMClusTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", xml);
+    task.setDBInfo(connection);
+    EXPECT_LT(task.run(), 0);
+    EXPECT_EQ(task.getModel(), nullptr);
+    return task.getErrorMsgId();
+  }
+
+  QRVHRXDatabaseDescrCS connection{QRVHRXDatabaseDescrCS::ofCaller};
 };
 
-Outcome run(const QRVString &xml) {
-  short rc = 0;
-  QRVDMClusTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", xml);
-  const short status = task.run();
-  return {status, task.getErrorMsgId(), task.getModel() != nullptr};
-}
-
-TEST(MiningTask, EndsARunWithoutAModelAsAFailure) {
-  const Outcome withoutEngine = run("<MiningTask/>");
-  EXPECT_LT(withoutEngine.status, 0);
-  EXPECT_EQ(withoutEngine.message, 1054);
-  EXPECT_FALSE(withoutEngine.hasModel);
-
-  const Outcome unreadable = run("<MiningTask");
-  EXPECT_LT(unreadable.status, 0);
-  EXPECT_EQ(unreadable.message, 1259);
+TEST_F(MiningTaskTest, ARunTellsItsFailureAndReportsItIntoTheTableOfTheTask) {
+  EXPECT_EQ(failureOf("<MiningTask"), 1259);
+  EXPECT_EQ(failureOf(document), 1054);  // there is no engine yet
+  EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("1054|E|DM_test"));
 }
 
 }  // namespace

@@ -1,0 +1,81 @@
+// How a build task builds its model: the parameter object of its mining function reads the task once more, for the
+// engine, and the engine makes the model.
+#include "QRVDMMiningTask.h"
+#include "QRVDemoClusteringParameters.h"
+#include "QRVTrace.h"
+
+namespace {
+
+short failed(const char *what, short rc) {
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST, what);
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST, "The error was rc = " << rc);
+  return rc;
+}
+
+// Stands in for an engine that is still to come.
+short noEngine(const auto &, const std::unique_ptr<QRVHeadedModel> &) {
+  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1054);
+}
+
+}  // namespace
+
+short QRVDMMiningTask::run() {
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Entering run() method of " << names().task << "...\n");
+  short rc = startRun();
+  if (rc >= 0) rc = buildModel();
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, names().task << "::run() clean up...");
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Leaving " << names().task << "::run()...");
+  return rc;
+}
+
+// From the end of this on, messages and progress go into the tables of the task.
+short QRVDMMiningTask::startRun() {
+  if (parse() < 0) {
+    QRVTRACE(QRV_MODELING, QRVTRC_MOST, "could not parse the " << names().function << " task...");
+    return refuse(1259);
+  }
+  if (!ivDatabase) return refuse(1052);
+  short rc = error()->init();
+  if (rc < 0) return failed("could not initialize the error object...\n", rc);
+  rc = error()->initStatus(true);
+  if (rc < 0) return failed("could not initialize the progress indicator...\n", rc);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "error and progress was initialized successfully...");
+  return rc;
+}
+
+// The layers below raise their messages for the thread; the task takes over the last one after each step.
+template <class Parameters>
+short QRVDMMiningTask::buildWith(const char *parameterClass, auto result, auto engine) {
+  const char *function = names().function;
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Create a new " << parameterClass << " object...\n");
+  short rc = 0;
+  Parameters parameters(rc, ivXml, *ivDatabase);
+  error()->synchronizeWithKernelError();
+  if (rc < 0) return failed("could not create a new parameter object\n", rc);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, function << " parameter object was created successfully...");
+
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "checking " << function << " parameters...");
+  rc = parameters.checkParameters();
+  error()->synchronizeWithKernelError();
+  if (rc < 0) return failed("parameter object is not consistent\n", rc);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the parameters are consistent and correct...");
+
+  (parameters.*result).updateName(ivModelId);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Calling the " << function << " kernel...");
+  rc = engine(parameters, ivModel);
+  error()->synchronizeWithKernelError();
+  if (rc < 0) return failed("The mining run was not successful...", rc);
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST, "The mining run completed successfully...");
+  return rc;
+}
+
+short QRVDMClusTask::buildModel() {
+  return buildWith<QRVDemoClusteringParameters>("QRVDemoClusteringParameters",
+                                                &QRVDemoClusteringParameters::ivClusteringResult,
+                                                noEngine<QRVDemoClusteringParameters>);
+}
+
+// The other mining functions have no parameter objects yet either.
+short QRVDMMiningTask::buildModel() {
+  return refuse(1054);
+}
