@@ -1,0 +1,88 @@
+// An active field is one that has a vote in the clustering. This class knows how alike any two values of the field are,
+// and how much a vote counts.
+//
+// Its values have numbers, the rows of QRVSSegments: of a discrete field the value index, of a continuous one the bucket
+// of its histogram. Everything is prepared after the statistics of the field are complete, and stays as it is while the
+// records are read.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "QRVDMatrix.h"
+#include "QRVMiningParameters.h"
+#include "QRVSSimilarity.h"
+
+class QRVSActiveField {
+public:
+  // Raises a warning for each setting that it cannot use.
+  explicit QRVSActiveField(const QRVFieldSettings &settings);
+  // Takes the similarities that the task gives for pairs of categories. All others stay as they are.
+  short doValueMapping(const QRVDValueMapping &similarities);
+
+  const QRVField &getField() const { return *ivField; }
+  bool isContinuous() const { return ivIntegrals.has_value(); }
+  std::optional<double> getDistanceUnit() const { return ivDistanceUnit; }  // of numeric fields
+  // Null unless the task gives some.
+  const QRVDSymmMatrix<double> *getGivenSimilarities() const {
+    return ivSimilaritiesGiven ? &ivSimilarities : nullptr;
+  }
+
+  double getWeight() const { return ivWeight; }  // of the field among all fields
+  QRV_WeightingType getValueWeighting() const { return ivValueWeighting; }
+  // The rarer a value, the more it says that two records share it. Takes the part of all records that are like each
+  // value.
+  void setValueWeights(const std::vector<double> &probabilities);
+
+  // ---- Values ----------------------------------------------------------------------------------------------------
+  struct Row {
+    double weight = 1;      // of a member with this value, among all members
+    double rootWeight = 1;  // both sides of a vote bring in the root of their weight
+    bool takesPart = true;  // not when it is an outlier that the task has taken out
+    double perMember =
+        0;  // continuous fields: the members lie evenly in their bucket, so much of each in one unit
+  };
+  const std::vector<Row> &getRows() const { return ivRows; }
+
+  struct Value {
+    long row = -1;  // negative: missing, or without a vote for another reason
+    double number = 0, rootWeight = 1;
+  };
+  Value getCurrentValue() const;
+  Value getValueOfNumber(double number) const;  // of a continuous field
+
+  // ---- Similarity ------------------------------------------------------------------------------------------------
+  // Calls take(row, votes) for everything that a member with this value adds to the votes for some value.
+  template <class Take>
+  void forEachVote(long row, Take take) const {
+    const double rootWeight = ivRows[row].rootWeight;
+    if (isContinuous()) return take(row, rootWeight * ivRows[row].perMember);
+    take(row, rootWeight * ivSimilarities.getElement(row, row));
+    if (ivSimilarities.getState() == QRVMAT_SYMM_DENSE) {
+      for (long other = 0; other < ivSimilarities.getNbRows(); ++other)
+        if (other != row) take(other, rootWeight * ivSimilarities.getElement(row, other));
+    } else {
+      for (const auto &[other, similarity] : ivSimilarities.getCells(row))
+        if (other != row) take(other, rootWeight * similarity);
+    }
+  }
+  // Of a continuous field: the limits of its regular buckets, and the similarity of 0 to all numbers below this one.
+  const std::vector<double> &getLimits() const { return ivLimits; }
+  double similarityUpTo(double number) const { return ivIntegrals->upTo(number); }
+
+private:
+  void compareNumbers(const QRVNumericField &field);
+  void layOutBuckets(const QRVNumericField &field);
+
+  QRVField *ivField;
+  double ivWeight;
+  QRV_WeightingType ivValueWeighting;
+  std::optional<double> ivDistanceUnit;
+  std::vector<Row> ivRows;
+
+  QRVDSymmMatrix<double> ivSimilarities;  // of the values of a discrete field
+  bool ivSimilaritiesGiven = false;
+
+  std::optional<QRVSIntegralTable> ivIntegrals;  // these of a continuous field
+  std::vector<double> ivLimits;
+};

@@ -1,0 +1,192 @@
+// The passes over the data, in which the records find their segments.
+#include <algorithm>
+
+#include "QRVSSegmentationModel.h"
+#include "QRVTrace.h"
+
+namespace {
+
+constexpr long cvMaxNbOfPasses = 2;       // unless there is time for more
+constexpr double cvAccuracy = 0.02;       // passes end when a smaller part of the records moves
+constexpr double cvProgressStep = 0.01;   // a report costs a commit
+constexpr long cvUnscorableRecords = 10;  // so many are told one by one
+
+}  // namespace
+
+// The first record has nobody to vote on it.
+short QRVSSegmentationModel::buildFirstSegment() {
+  if (const short rc = startPass(); rc < 0) return rc;
+  ivSegments.emplace(ivResult, ivActiveFields, 1);
+  readRecord();
+  ivSegments->addMember(0, ivRecord);
+  ivQuality = ivSegments->calculateCondorcet();
+  return 0;
+}
+
+short QRVSSegmentationModel::doTrainingPasses() {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - begin");
+  if (const short rc = reportPhase(QRVS_SEGMENTATION, 1); rc < 0) return rc;
+
+  long maxNbOfPasses = cvMaxNbOfPasses;
+  do {
+    ++ivPassNumber;
+    short rc = report([this](QRVMsg &to) { return to.iupdateStatusIteration(ivPassNumber, ivProgress); });
+    if (rc >= 0 && ivPassNumber > 1) rc = startPass();
+    if (rc < 0) return rc;
+    // The first pass goes on behind the first record, which may be the only one.
+    if (ivPassNumber == 1 && !ivDataInput->getNextRecord())
+      return ivDataInput->getState() == QRVDataInput::END_OF_DATA ? 0 : inputFailure();
+    if (rc = doPass(); rc < 0) return rc;
+
+    const QRVSTimeBudget::Answer answer = calcExecTimeIsEnough(QRVS_SEGMENTATION);
+    if (answer.rc < 0) return answer.rc;
+    if (answer.morePasses == 0) maxNbOfPasses = std::min(maxNbOfPasses, ivPassNumber);
+    if (answer.morePasses > 0) ++maxNbOfPasses;
+    if (rc = reportSegments(); rc < 0) return rc;
+  } while (ivPassNumber < maxNbOfPasses && ivMovedShare >= cvAccuracy);
+  return 0;
+}
+
+short QRVSSegmentationModel::doFinalPass() {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - after " << ivPassNumber << " passes.");
+  short rc = copySegmentsInResult(QRV_CLUSTER_FOR_APPLICATION);
+  if (rc < 0) return rc;
+
+  ++ivPassNumber;
+  ivFinalPass = true;
+  ivSimilarityThreshold = 0.5;
+  ivMaxNbOfSegments = ivSegments->size();
+  if (rc = reportPhase(QRVS_WRITING_RESULT, 1); rc < 0) return rc;
+  if (rc = startPass(); rc < 0) return rc;
+  if (rc = doPass(); rc < 0) return rc;
+  calcExecTimeIsEnough(QRVS_WRITING_RESULT);  // a build that came so far is finished, however late
+
+  if (rc = calculateQuality(); rc < 0) return rc;
+  traceFieldCondorcetValues();
+  if (ivUnscorableRecords > cvUnscorableRecords)
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3184, {ivUnscorableRecords});
+  ivDataInput->close();
+  if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->iupdateStatusPhase(QRVS_FINISHED, 1, 1);
+  rc = copySegmentsInResult(QRV_CLUSTER_FOR_VISUALIZATION);
+  calcExecTimeIsEnough(QRVS_FINISHED);
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - end with rc=" << rc);
+  return rc;
+}
+
+QRVSTimeBudget::Answer QRVSSegmentationModel::calcExecTimeIsEnough(QRVSPhase phase) {
+  ivWork.segments = ivSegments->size();
+  return ivTimeBudget.calcExecTimeIsEnough(phase, ivWork);
+}
+
+// ---- One pass ----------------------------------------------------------------------------------------------------
+
+short QRVSSegmentationModel::startPass() {
+  if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
+  return ivDataInput->getNextRecord() ? 0 : inputFailure();
+}
+
+void QRVSSegmentationModel::readRecord() {
+  ivRecord.clear();
+  for (const QRVSActiveField &field : ivActiveFields) ivRecord.push_back(field.getCurrentValue());
+}
+
+// Puts each record into a segment, beginning with the one that has been read.
+short QRVSSegmentationModel::doPass() {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPass - begin of pass " << ivPassNumber);
+  // From the second pass on, the segments are made anew, beside those that the records are compared with.
+  std::optional<QRVSSegments> renewed;
+  if (ivPassNumber > 1) renewed.emplace(ivResult, ivActiveFields, ivSegments->size());
+  const std::vector<long> membersBefore = ivSegments->getNbMembers();
+  const double processedBefore = ivWork.processedRecords;
+
+  ivWork.recordsInPass = ivPassNumber > 1 ? 0 : 1;
+  ivProgress = 0;
+  do {
+    ++ivWork.recordsInPass;
+    processOneRecord(renewed ? &*renewed : nullptr);
+    const double progress = ivWork.recordsInPass / ivWork.records;
+    if (progress < ivProgress + cvProgressStep) continue;
+    ivProgress = progress;
+    if (const short rc = report([=](QRVMsg &to) { return to.iupdateStatusProgress(progress); }); rc < 0)
+      return rc;
+  } while (ivDataInput->getNextRecord());
+  if (ivDataInput->getState() != QRVDataInput::END_OF_DATA) return inputFailure();
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPass - end of pass " << ivPassNumber);
+
+  if (!renewed) return 0;
+  const bool anyJoined = ivWork.processedRecords > processedBefore;
+  if (!ivFinalPass) ivMovedShare = anyJoined ? movedShare(membersBefore, renewed->getNbMembers()) : 0;
+  if (ivFinalPass || anyJoined) ivSegments.emplace(std::move(*renewed));  // else they stay what they were
+  return 0;
+}
+
+void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
+  readRecord();
+  if (std::ranges::none_of(ivRecord, [](const auto &value) { return value.row >= 0; })) {
+    if (ivPassNumber == 1 && ++ivUnscorableRecords <= cvUnscorableRecords)
+      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3135);
+    return;
+  }
+
+  const std::span<const double> scores = ivSegments->score(ivRecord, ivSimilarityThreshold);
+  ivWork.scorings += scores.size();
+  size_t best = 0;  // of equal ones the last
+  for (size_t i = 1; i < scores.size(); ++i)
+    if (scores[i] >= scores[best]) best = i;
+
+  if (scores[best] <= 0 && ivSegments->size() < ivMaxNbOfSegments) {
+    best = scores.size();
+    QRVTRACE(QRV_KERNEL, QRVTRC_ALL,
+             "MDL::processOneRecord - create new segment " << best << " after reading record "
+                                                           << ivWork.recordsInPass);
+    ivSegments->open();
+    if (renewed) renewed->open();
+  }
+  if (renewed) renewed->addMember(best, ivRecord);
+  if (!ivFinalPass) ivSegments->addMember(best, ivRecord);
+  ++ivWork.processedRecords;
+}
+
+// The part of the records that changed their segment, as far as the sizes show it. 0 also when it has not become smaller,
+// so that the passes end.
+double QRVSSegmentationModel::movedShare(std::vector<long> before, const std::vector<long> &now) const {
+  before.resize(now.size());
+  double moved = 0;
+  for (size_t i = 0; i < now.size(); ++i) moved += std::abs(now[i] - before[i]);
+  const double share = 0.5 * moved / ivWork.records;
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "Mdl::calcMinPercOfMovedRecords => " << share);
+  return share < ivMovedShare ? share : 0;
+}
+
+// ---- Quality -----------------------------------------------------------------------------------------------------
+
+short QRVSSegmentationModel::calculateQuality() {
+  ivQuality = ivSegments->calculateCondorcet();
+  return report([this](QRVMsg &to) { return to.iupdateStatusQuality(3060, ivQuality.condorcetValue); });
+}
+
+// After a training pass.
+short QRVSSegmentationModel::reportSegments() {
+  if (ivSegments->removeEmpty() > 0) {
+    if (const short rc = report([](QRVMsg &to) { return to.iupdateStatusMessage(3072); }); rc < 0) return rc;
+  }
+  if (const short rc = calculateQuality(); rc < 0) return rc;
+
+  for (size_t i = 0; i < ivQuality.segments.size(); ++i)
+    QRVMsg::trace(QRV_KERNEL, 1, 3020,
+                  {ivPassNumber, i, QRVString::fromRealCDecimal(ivQuality.segments[i].condorcetValue, 6)});
+  QRVMsg::trace(QRV_KERNEL, 1, 3021,
+                {ivPassNumber, QRVString::fromRealCDecimal(ivQuality.condorcetValue, 6)});
+  return report([this](QRVMsg &to) {
+    return to.iupdateStatusMessage(
+        3071, {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
+  });
+}
+
+void QRVSSegmentationModel::traceFieldCondorcetValues() const {
+  for (size_t i = 0; i < ivQuality.segments.size(); ++i)
+    for (size_t field = 0; field < ivActiveFields.size(); ++field)
+      QRVMsg::trace(QRV_KERNEL, 1, 3022,
+                    {ivActiveFields[field].getField().getName(), i,
+                     QRVString::fromRealCDecimal(ivQuality.segments[i].fieldCondorcetValues[field], 6)});
+}

@@ -1,0 +1,209 @@
+// The build up to the first pass: what the data is like, and which fields vote with which weight.
+#include "QRVSSegmentationModel.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "QRVKernelInfo.h"
+#include "QRVTrace.h"
+
+namespace {
+
+constexpr long cvDefaultNbOfSegments = 10;
+// A field says nothing when so few records have anything but its most frequent value.
+constexpr double cvNearlyConstant = 0.02;
+
+bool isContinuous(const QRVFieldSettings &settings) {
+  return settings.field->getFieldType() == QRV_CONTINUOUS;
+}
+
+bool isNearlyConstant(const QRVField &field) {
+  std::span<const long> frequencies;
+  double records;
+  if (field.getFieldType() == QRV_CONTINUOUS) {
+    const QRVContinuousStatistics &statistics =
+        *static_cast<const QRVNumericField &>(field).getContStatistics();
+    frequencies = statistics.getFrequencies();
+    records = statistics.getTotalFrequency();
+  } else {
+    frequencies = field.getDiscrStatistics()->frequencies;
+    records = field.getDiscrStatistics()->totalFrequency;
+  }
+  long most = 0, secondMost = 0;
+  for (const long frequency : frequencies) {
+    secondMost = std::max(secondMost, std::min(most, frequency));
+    most = std::max(most, frequency);
+  }
+  return secondMost < cvNearlyConstant * records;
+}
+
+}  // namespace
+
+QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data, std::vector<QRVFieldSettings> fields,
+                                             const QRVSSettings &settings, QRVDClusteringResult &result)
+    : ivResult(result),
+      ivTimeBudget(settings.desiredExecTime, settings.minPercData),
+      ivDataInput(&data),
+      ivFields(std::move(fields)),
+      ivMaxNbOfSegments(settings.maxNbOfSegments > 0 ? settings.maxNbOfSegments : cvDefaultNbOfSegments),
+      ivSimilarityThreshold(settings.similarityThreshold) {}
+
+short QRVSSegmentationModel::build() {
+  using Step = short (QRVSSegmentationModel::*)();
+  for (const Step step :
+       {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
+        &QRVSSegmentationModel::convertAct2SupplFields, &QRVSSegmentationModel::prepareFields,
+        &QRVSSegmentationModel::buildFirstSegment, &QRVSSegmentationModel::doTrainingPasses,
+        &QRVSSegmentationModel::doFinalPass, &QRVSSegmentationModel::copyRestInResult}) {
+    if (const short rc = (this->*step)(); rc < 0) return rc;
+  }
+  return 0;
+}
+
+short QRVSSegmentationModel::reportPhase(QRVSPhase phase, long iteration) {
+  ivProgress = 0;
+  return report([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, iteration, 0); });
+}
+
+short QRVSSegmentationModel::inputFailure() {
+  const QRVDataInput::State state = ivDataInput->getState();
+  ivDataInput->close();
+  const int32_t message = state == QRVDataInput::END_OF_DATA ? 3101
+                          : state == QRVDataInput::FAILED    ? 3102
+                                                             : 3103;
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message);
+}
+
+// ---- The start ---------------------------------------------------------------------------------------------------
+
+short QRVSSegmentationModel::start() {
+  static constexpr int32_t phases[] = {QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT,
+                                       QRVS_FINISHED};
+  QRVMsg *messaging = QRVMsg::getInstance();
+  if (!messaging) return QRV_ERROR;
+  short rc = messaging->iwriteKernelInfo({.phaseIds = phases, .maxExecTime = ivTimeBudget.getMinutes()});
+  if (rc >= 0) rc = reportPhase(QRVS_STARTING, 1);
+  if (rc < 0) return rc;
+
+  if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1)) {
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3142);
+    ivSimilarityThreshold = 0.5;
+  }
+  eliminateDuplicateFields();
+
+  ivWork.allFields = ivFields.size();
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
+  ivWork.expectedSegments = std::floor(ivMaxNbOfSegments * std::sqrt(ivSimilarityThreshold));
+  if (ivTimeBudget.hasLimit()) ivWork.records = ivDataInput->getInputSize();
+  const QRVSTimeBudget::Answer answer = ivTimeBudget.calcExecTimeIsEnough(QRVS_STARTING, ivWork);
+  if (answer.rc < 0) return answer.rc;
+  if (answer.samplePercent < 100) {
+    ivSampleFilter.emplace(*ivDataInput).setSamplePercent(answer.samplePercent);
+    ivDataInput = &*ivSampleFilter;
+    ivWork.records = ivDataInput->getInputSize();
+  }
+
+  std::vector<QRVString> names;
+  for (const QRVFieldSettings &settings : ivFields) names.push_back(settings.field->getName());
+  ivStatisticsFilter.emplace(*ivDataInput).setWithStatistics(names);
+  ivDataInput = &*ivStatisticsFilter;
+  rc = ivDataInput->open();
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - open data cursor returned rc=" << rc);
+  if (rc < 0) return rc;
+  return report([](QRVMsg &each) { return each.iupdateStatusProgress(1); });
+}
+
+// Of two fields with one name an active one stays, else the first one.
+void QRVSSegmentationModel::eliminateDuplicateFields() {
+  std::ranges::stable_partition(
+      ivFields, [](const QRVFieldSettings &settings) { return settings.usage == QRV_ACTIVE; });
+  std::vector<QRVFieldSettings> kept;
+  for (const QRVFieldSettings &settings : ivFields) {
+    const QRVString &name = settings.field->getName();
+    const auto same = std::ranges::find_if(
+        kept, [&name](const QRVFieldSettings &other) { return other.field->getName() == name; });
+    if (same == kept.end())
+      kept.push_back(settings);
+    else if (same->usage == QRV_ACTIVE)
+      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3111, {name});
+  }
+  ivFields = std::move(kept);
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
+}
+
+// ---- Statistics --------------------------------------------------------------------------------------------------
+
+// One pass, or two when the first has to find out what a numeric field is like.
+short QRVSSegmentationModel::gatherStatistics() {
+  do {
+    ++ivWork.prePasses;
+    if (const short rc = doPrePass(); rc < 0) return rc;
+    ivWork.continuousFields = std::ranges::count_if(ivFields, isContinuous);
+    const short rc = ivTimeBudget.calcExecTimeIsEnough(QRVS_STATISTICS, ivWork).rc;
+    if (rc < 0) return rc;
+  } while (!ivWork.statsComplete && ivWork.prePasses < 2);
+  return 0;
+}
+
+short QRVSSegmentationModel::doPrePass() {
+  const int pass = ivWork.prePasses;
+  if (const short rc = reportPhase(QRVS_STATISTICS, pass); rc < 0) return rc;
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPrePass(" << pass << ") - begin");
+
+  ivWork.statsComplete = ivStatisticsFilter->completeStatsInNextPass();
+  ivWork.recordsInPass = 0;
+  while (ivDataInput->getNextRecord()) ++ivWork.recordsInPass;
+  if (ivDataInput->getState() != QRVDataInput::END_OF_DATA || ivWork.recordsInPass == 0)
+    return inputFailure();
+  ivWork.records = ivWork.recordsInPass;
+  ivWork.processedRecords += ivWork.recordsInPass;
+  ivWork.statsComplete |= ivStatisticsFilter->completedStatsInThisPass();
+  if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
+
+  const short rc = report([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPrePass(" << pass << ") - end rc=" << rc);
+  return rc;
+}
+
+// ---- Fields ------------------------------------------------------------------------------------------------------
+
+short QRVSSegmentationModel::convertAct2SupplFields() {
+  for (QRVFieldSettings &settings : ivFields) {
+    if (settings.usage != QRV_ACTIVE || settings.usageGiven || !isNearlyConstant(*settings.field)) continue;
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3182, {settings.field->getName()});
+    settings.usage = QRV_SUPPLEMENTARY;
+  }
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
+  return ivWork.activeFields > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3183);
+}
+
+short QRVSSegmentationModel::prepareFields() {
+  std::ranges::stable_sort(ivFields, {}, [](const QRVFieldSettings &settings) {
+    return std::tuple(isContinuous(settings), settings.usage != QRV_ACTIVE, !settings.field->isNumeric());
+  });
+  if (const short rc = initResult(); rc < 0) return rc;
+
+  for (const QRVFieldSettings &settings : ivFields) {
+    if (settings.usage != QRV_ACTIVE) continue;
+    QRVSActiveField &field = ivActiveFields.emplace_back(settings);
+    if (!settings.similarities) continue;
+    if (const short rc = field.doValueMapping(*settings.similarities); rc < 0) return rc;
+  }
+  calculateValueWeights();
+  describeActiveFields();
+  return 0;
+}
+
+void QRVSSegmentationModel::calculateValueWeights() {
+  QRVSSegments all = segmentOfAllRecords();
+  for (size_t i = 0; i < ivActiveFields.size(); ++i) {
+    QRVSActiveField &field = ivActiveFields[i];
+    if (field.getValueWeighting() != QRV_NO_WEIGHTING) field.setValueWeights(all.calculateProbabilities(i));
+  }
+}
+
+QRVSSegments QRVSSegmentationModel::segmentOfAllRecords() const {
+  QRVSSegments segments(ivResult, ivActiveFields, 1);
+  segments.addAllRecords();
+  return segments;
+}

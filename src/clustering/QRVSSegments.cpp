@@ -1,0 +1,248 @@
+#include "QRVSSegments.h"
+
+#include <algorithm>
+
+namespace {
+
+double share(double votes, double allVotes) {
+  return allVotes > 0 ? votes / allVotes : 0;
+}
+
+}  // namespace
+
+QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiveField> &activeFields,
+                           long count)
+    : ivResult(fields), ivFields(activeFields) {
+  ivEmptySegment.discreteStatistics.resize(fields.getDiscreteFields().size());
+  for (const auto &[field, usage] : fields.getContinuousFields())
+    ivEmptySegment.continuousStatistics.emplace_back(field->getContStatistics()->getLayout());
+
+  ivNbDiscreteFields =
+      std::ranges::count_if(ivFields, [](const auto &field) { return !field.isContinuous(); });
+  for (const QRVSActiveField &field : ivFields) {
+    const size_t members = ivNbRows, votes = members + 1, sum = votes + field.getRows().size();
+    ivFieldRows.push_back({members, votes, sum});
+    ivNbRows = sum + field.isContinuous();
+  }
+  setRowLength(cvStep);
+  while (size() < count) open();
+}
+
+// ---- Rows --------------------------------------------------------------------------------------------------------
+
+void QRVSSegments::setRowLength(size_t length) {
+  std::vector<double> rows(ivNbRows * length);
+  for (size_t row = 0; row < ivNbRows && !ivRows.empty(); ++row)
+    std::copy_n(rowAt(row), ivRowLength, &rows[row * length]);
+  ivRows = std::move(rows);
+  ivRowLength = length;
+  ivScores.resize(length);
+}
+
+void QRVSSegments::sumRows(std::span<const Term> terms, double *sums) const {
+  for (size_t first = 0; first < ivRowLength; first += cvStep) {
+    double sum[cvStep] = {};
+    for (const auto &[row, factor] : terms)
+      for (size_t i = 0; i < cvStep; ++i) sum[i] += factor * row[first + i];
+    std::copy_n(sum, cvStep, sums + first);
+  }
+}
+
+void QRVSSegments::open() {
+  ivSegments.push_back(ivEmptySegment);
+  if (ivSegments.size() > ivRowLength) setRowLength(ivRowLength + cvStep);
+}
+
+long QRVSSegments::removeEmpty() {
+  std::vector<long> kept;
+  for (long segment = 0; segment < size(); ++segment)
+    if (ivSegments[segment].getFrequency() > 0) kept.push_back(segment);
+  for (size_t row = 0; row < ivNbRows; ++row) {
+    double *columns = rowAt(row);
+    for (size_t i = 0; i < kept.size(); ++i) columns[i] = columns[kept[i]];
+    std::fill(columns + kept.size(), columns + size(), 0);
+  }
+  return std::erase_if(ivSegments,
+                       [](const QRVDBasicPartition &segment) { return segment.getFrequency() == 0; });
+}
+
+std::vector<long> QRVSSegments::getNbMembers() const {
+  std::vector<long> members;
+  for (const QRVDBasicPartition &segment : ivSegments) members.push_back(segment.getFrequency());
+  return members;
+}
+
+// ---- Members -----------------------------------------------------------------------------------------------------
+
+void QRVSSegments::addMembers(long segment, size_t field, long row, long count) {
+  const FieldRows &rows = ivFieldRows[field];
+  rowAt(rows.members)[segment] += count * ivFields[field].getRows()[row].weight;
+  ivFields[field].forEachVote(
+      row, [&](long other, double votes) { rowAt(rows.votes + other)[segment] += count * votes; });
+}
+
+void QRVSSegments::addMember(long segment, const Record &record) {
+  auto &[name, discrete, continuous] = ivSegments[segment];
+  for (size_t i = 0; i < discrete.size(); ++i) {
+    const QRVField &field = *ivResult.getDiscreteFields()[i].field;
+    discrete[i].update(field.getIndexValue(), field.isValidValue());
+  }
+  for (size_t i = 0; i < continuous.size(); ++i) {
+    const QRVNumericField &field = *ivResult.getContinuousFields()[i].field;
+    continuous[i].update(field.getRealValue(), field.isValidValue());
+  }
+  for (size_t field = 0; field < record.size(); ++field)
+    if (record[field].row >= 0) addMembers(segment, field, record[field].row, 1);
+}
+
+void QRVSSegments::addAllRecords() {
+  auto &[name, discrete, continuous] = ivSegments[0];
+  for (size_t i = 0; i < discrete.size(); ++i)
+    discrete[i] = *ivResult.getDiscreteFields()[i].field->getDiscrStatistics();
+  for (size_t i = 0; i < continuous.size(); ++i)
+    continuous[i] = *ivResult.getContinuousFields()[i].field->getContStatistics();
+
+  for (size_t field = 0; field < ivFields.size(); ++field) {
+    const std::span<const long> frequencies = getFrequencies(0, field);
+    for (size_t row = 0; row < frequencies.size(); ++row)
+      if (ivFields[field].getRows()[row].takesPart) addMembers(0, field, row, frequencies[row]);
+  }
+}
+
+std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) const {
+  const QRVDBasicPartition &members = ivSegments[segment];
+  if (field < ivNbDiscreteFields) return members.discreteStatistics[field].frequencies;
+  return members.continuousStatistics[field - ivNbDiscreteFields].getFrequencies();
+}
+
+// ---- Votes -------------------------------------------------------------------------------------------------------
+
+// The row with the votes for a value.
+QRVSSegments::Term QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
+  const QRVSActiveField &active = ivFields[field];
+  const FieldRows &rows = ivFieldRows[field];
+  if (!active.isContinuous()) return {rowAt(rows.votes + value.row), value.rootWeight};
+
+  // Each bucket votes with its members that lie near the number.
+  ivBucketTerms.clear();
+  const std::vector<double> &limits = active.getLimits();
+  double below = active.similarityUpTo(limits[0] - value.number);
+  for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
+    const double upTo = active.similarityUpTo(limits[bucket] - value.number);
+    if (upTo > below)
+      ivBucketTerms.push_back({rowAt(rows.votes + bucket), value.rootWeight * (upTo - below)});
+    below = upTo;
+  }
+  double *votes = rowAt(rows.sum);
+  sumRows(ivBucketTerms, votes);
+  if (active.getRows()[0].takesPart) addOpenBuckets(field, value, votes);
+
+  const double *members =
+      rowAt(rows.members);  // the look-ups are not exact: there are never more votes than members
+  for (size_t i = 0; i < ivRowLength; ++i) votes[i] = std::min(votes[i], members[i]);
+  return {votes, 1};
+}
+
+// The open buckets of a segment end at the extremes of its members.
+void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes) {
+  const QRVSActiveField &active = ivFields[field];
+  const std::vector<double> &limits = active.getLimits();
+  const double *lowest = rowAt(ivFieldRows[field].votes), *highest = lowest + limits.size() * ivRowLength;
+  const double upToLowest = active.similarityUpTo(limits.front() - value.number);
+  const double upToHighest = active.similarityUpTo(limits.back() - value.number);
+  for (long segment = 0; segment < size(); ++segment) {
+    if (lowest[segment] == 0 && highest[segment] == 0) continue;
+    const QRVContinuousStatistics &members =
+        ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
+    const double below = upToLowest - active.similarityUpTo(members.getMinimum() - value.number);
+    const double above = active.similarityUpTo(members.getMaximum() - value.number) - upToHighest;
+    votes[segment] += value.rootWeight * (lowest[segment] * below + highest[segment] * above);
+  }
+}
+
+std::span<const double> QRVSSegments::score(const Record &record, double threshold) {
+  ivTerms.clear();
+  for (size_t field = 0; field < record.size(); ++field) {
+    if (record[field].row < 0) continue;
+    const double weight = ivFields[field].getWeight();
+    const auto [votes, factor] = votesFor(field, record[field]);
+    ivTerms.push_back({votes, weight * factor});
+    ivTerms.push_back({rowAt(ivFieldRows[field].members), -weight * threshold});
+  }
+  sumRows(ivTerms, ivScores.data());
+  return {ivScores.data(), ivSegments.size()};
+}
+
+// ---- Votes among members -----------------------------------------------------------------------------------------
+
+// What the members in a row vote with: their value, or in a bucket its mean.
+QRVSActiveField::Value QRVSSegments::getValue(long segment, size_t field, long row) const {
+  const QRVSActiveField &active = ivFields[field];
+  if (!active.isContinuous()) return {row, 0, active.getRows()[row].rootWeight};
+  const QRVContinuousStatistics &members =
+      ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
+  return active.getValueOfNumber(members.getValuesSums()[row] / members.getFrequencies()[row]);
+}
+
+// Lets the members of one segment vote on all segments. Returns how many of them did.
+long QRVSSegments::addVotesOfMembers(long segment, size_t field, std::span<double> votes) {
+  const std::span<const long> frequencies = getFrequencies(segment, field);
+  long voters = 0;
+  for (size_t row = 0; row < frequencies.size(); ++row) {
+    if (frequencies[row] == 0 || !ivFields[field].getRows()[row].takesPart) continue;
+    voters += frequencies[row];
+    const auto [votesForValue, factor] = votesFor(field, getValue(segment, field, row));
+    for (size_t i = 0; i < votes.size(); ++i) votes[i] += frequencies[row] * factor * votesForValue[i];
+  }
+  return voters;
+}
+
+QRVSQuality QRVSSegments::calculateCondorcet() {
+  QRVSQuality quality = {.segments = std::vector<QRVSQuality::Segment>(size()),
+                         .similarities = QRVDSymmMatrix<double>(size())};
+  double modelVotes = 0, allModelVotes = 0;
+  for (long voter = 0; voter < size(); ++voter) {
+    auto &[condorcetValue, fieldCondorcetValues] = quality.segments[voter];
+    std::vector<double> votes(voter + 1), allVotes(voter + 1);  // on the segments up to the voter's own
+    for (size_t field = 0; field < ivFields.size(); ++field) {
+      std::vector<double> fieldVotes(voter + 1);
+      const long voters = addVotesOfMembers(voter, field, fieldVotes);
+      const double *members = rowAt(ivFieldRows[field].members), weight = ivFields[field].getWeight();
+      for (long i = 0; i <= voter; ++i) {
+        votes[i] += weight * fieldVotes[i];
+        allVotes[i] += weight * voters * members[i];
+      }
+      const bool hasNoValue = !ivFields[field].isContinuous() && getFrequencies(voter, field).empty();
+      const double allFieldVotes = voters * members[voter];
+      fieldCondorcetValues.push_back(hasNoValue          ? 0
+                                     : allFieldVotes > 0 ? fieldVotes[voter] / allFieldVotes
+                                                         : 1);
+    }
+    for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, share(votes[i], allVotes[i]));
+    condorcetValue = share(votes[voter], allVotes[voter]);
+    modelVotes += votes[voter];
+    allModelVotes += allVotes[voter];
+  }
+  quality.condorcetValue = share(modelVotes, allModelVotes);
+  return quality;
+}
+
+std::vector<double> QRVSSegments::calculateProbabilities(size_t field) {
+  const QRVSActiveField &active = ivFields[field];
+  const std::span<const long> frequencies = getFrequencies(0, field);
+  const bool isCategorical = !active.getField().isNumeric();
+  const bool withoutOutliers =
+      active.isContinuous() &&
+      static_cast<const QRVNumericField &>(active.getField()).getOutlierTreatment() == QRV_AS_MISSING;
+  double all = 0;
+  for (size_t row = 0; row < frequencies.size(); ++row)
+    if (!withoutOutliers || active.getRows()[row].takesPart) all += frequencies[row];
+
+  std::vector<double> probabilities(frequencies.size());
+  for (size_t row = 0; row < frequencies.size() && all > 0; ++row) {
+    if (frequencies[row] == 0 || !active.getRows()[row].takesPart) continue;
+    const auto [votes, factor] = votesFor(field, getValue(0, field, row));
+    probabilities[row] = (isCategorical ? frequencies[row] : factor * votes[0]) / all;
+  }
+  return probabilities;
+}

@@ -1,0 +1,103 @@
+// The segments, which become the clusters, and their votes.
+//
+// Every member of a segment votes on a record, field by field: its vote is how alike the two values are, from 0 to 1. The
+// votes of all members together say how well the record fits into the segment. Asking each member would take too long, so
+// the votes for each value of a field are kept, and grow with each member.
+//
+// They lie in rows with one column for each segment:
+//
+//                       segment  0    1    2
+//   field JOB   members          5    3    2
+//               votes for clerk  0    3    0
+//               votes for nurse  5    0    0
+//               votes for smith  0    0    2
+//
+// So the scores of a record for all segments are sums of a few whole rows, and the length of a row is all that the inner
+// loop depends on. Of a continuous field, a row holds the members in one bucket of the histogram, and the votes for a
+// number are sums over the buckets near it.
+#pragma once
+
+#include <span>
+
+#include "QRVDBasicDescrStatsResult.h"
+#include "QRVSActiveField.h"
+
+// How good segments are: the Condorcet value is the part of the votes that the members of a segment give each other out
+// of all that they could give. 1: all members are the same.
+struct QRVSQuality {
+  struct Segment {
+    double condorcetValue = 0;
+    std::vector<double> fieldCondorcetValues = {};  // of the active fields
+  };
+  double condorcetValue = 0;
+  std::vector<Segment> segments = {};
+  QRVDSymmMatrix<double> similarities{
+      0};  // the same between the members of two segments; the later one votes
+};
+
+class QRVSSegments {
+public:
+  // Empty segments for the fields of a result, some of which are active. Both outlive the segments.
+  QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiveField> &activeFields, long count = 0);
+
+  long size() const { return std::ssize(ivSegments); }
+  std::vector<long> getNbMembers() const;  // by segment
+  // Members are described by the statistics of all fields, in the order of the result.
+  const QRVDBasicPartition &operator[](long segment) const { return ivSegments[segment]; }
+
+  void open();         // one more segment, without members
+  long removeEmpty();  // returns how many there were; later segments move up
+
+  // ---- The current record ----------------------------------------------------------------------------------------
+  using Record = std::vector<QRVSActiveField::Value>;  // by active field
+  void addMember(long segment, const Record &record);
+  // A score for each segment. It is positive when more than the threshold's part of the members' votes are for the
+  // record. Valid until the next call.
+  std::span<const double> score(const Record &record, double threshold);
+
+  // ---- Votes among members ---------------------------------------------------------------------------------------
+  QRVSQuality calculateCondorcet();
+
+  // Segment 0 may hold the whole data, as the statistics of the fields describe it.
+  void addAllRecords();
+  // Then these are the parts of all records that are like each value of a field; 0 for values that do not occur.
+  std::vector<double> calculateProbabilities(size_t field);
+
+private:
+  static constexpr size_t cvStep = 8;  // rows grow by so many columns, and are summed so many at once
+
+  // A row and how often it goes into a sum.
+  struct Term {
+    const double *row;
+    double factor;
+  };
+  struct FieldRows {
+    size_t members, votes,
+        sum;  // the first row of each; the last one, of continuous fields, is for the current value
+  };
+
+  double *rowAt(size_t row) { return &ivRows[row * ivRowLength]; }
+  void sumRows(std::span<const Term> terms, double *sums) const;
+  void setRowLength(size_t length);
+
+  void addMembers(long segment, size_t field, long row, long count);
+  std::span<const long> getFrequencies(long segment, size_t field) const;
+  QRVSActiveField::Value getValue(long segment, size_t field, long row) const;
+
+  Term votesFor(size_t field, const QRVSActiveField::Value &value);
+  void addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes);
+  long addVotesOfMembers(long segment, size_t field, std::span<double> votes);
+
+  const QRVDResult &ivResult;
+  const std::vector<QRVSActiveField> &ivFields;
+  size_t ivNbDiscreteFields;  // active ones; they come first
+
+  QRVDBasicPartition ivEmptySegment;
+  std::vector<QRVDBasicPartition> ivSegments;
+
+  std::vector<FieldRows> ivFieldRows;
+  size_t ivNbRows = 0, ivRowLength = cvStep;
+  std::vector<double> ivRows;    // one after the other
+  std::vector<double> ivScores;  // of the current record
+  std::vector<Term> ivTerms, ivBucketTerms;
+};

@@ -1,0 +1,65 @@
+// Keeps a build within the time that its task allows. At certain points it predicts how long the whole build will take,
+// and acts on that: a sample of the data may have to do, more passes fit in or not, and a build that cannot be in time
+// ends with an error.
+//
+// The prediction counts work units. One is the handling of one field of one record; comparing that with a segment costs
+// ivFieldSegmentCost of them, which is measured in each pass.
+#pragma once
+
+#include <cstdint>
+
+#include "QRVTimer.h"
+
+// The phases of a build, by the numbers of their names.
+enum QRVSPhase : int32_t {
+  QRVS_STARTING = 3050,
+  QRVS_STATISTICS = 3051,
+  QRVS_SEGMENTATION = 3052,
+  QRVS_FINISHED = 3054,
+  QRVS_WRITING_RESULT = 3056,
+};
+
+// What there is to do, and how much of it is done.
+struct QRVSWork {
+  double records = 0;  // in a whole pass
+  double activeFields = 0, allFields = 0, continuousFields = 0;
+  double expectedSegments = 0;  // that a record will be compared with
+  double segments = 0;          // so far
+  int prePasses = 0;            // for the statistics, the running one included
+  bool statsComplete = false;
+
+  double recordsInPass = 0;     // of the running pass
+  double processedRecords = 0;  // of all passes
+  double scorings = 0;          // of a record for a segment
+};
+
+class QRVSTimeBudget {
+public:
+  QRVSTimeBudget(long minutes, double minPercData)  // without a limit when it is 0
+      : ivDesiredExecTime(60 * minutes), ivMinPercData(minPercData) {}
+
+  int32_t getMinutes() const { return static_cast<int32_t>(ivDesiredExecTime / 60); }
+  bool hasLimit() const { return ivDesiredExecTime != 0; }
+
+  struct Answer {
+    short rc = 0;              // negative when the build will not be in time, which has been raised
+    long samplePercent = 100;  // of the records can be read in time; decided before the first one is read
+    long morePasses = 0;       // fit in after a training pass
+  };
+  Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work) {
+    return calcExecTimeIsEnough(phase, work, ivTimer.getElapsedTime());
+  }
+  Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work, double elapsed);
+
+private:
+  void retrieveCpuSpeed();
+  void measureFieldSegmentCost(const QRVSWork &work, double elapsed);
+  double secondsPerRecord(const QRVSWork &work, double elapsed) const;
+  long samplePercent(double predicted) const;
+
+  QRVTimer ivTimer;          // since the build began
+  long ivDesiredExecTime;    // seconds
+  double ivMinPercData;      // a smaller sample says too little
+  double ivCpuSpeed = 1e-6;  // seconds for a work unit
+  double ivFieldSegmentCost = 2;
+};
