@@ -1,5 +1,5 @@
-// The scan of a PMML document for its key figures, beside a bare pass of the XML reader over the same text. The
-// counter "bare" tells how many such passes it takes.
+// The scan of a PMML document for its key figures, beside a bare pass of the XML reader over the same text.
+// The counter "bare" tells how many such passes it takes.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

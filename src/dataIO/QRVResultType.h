@@ -1,5 +1,5 @@
-// The kinds of mining results and of the models made from them, and what a model uses a field for. The numbers stand
-// in stored models and in text result files and never change.
+// The kinds of mining results and of the models made from them, and what a model uses a field for.
+// The numbers stand in stored models and in text result files and never change.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
-// The elements that tell something stand in one table, each with what it does at its start and at its end; all others
-// cost one look into it. An element that cannot be read is told and passed over: the rest of the document still
-// counts.
+// The elements that tell something stand in one table, each with what it does at its start and at its end;
+// all others cost one look into it. An element that cannot be read is told and passed over: the rest of the
+// document still counts.
 #include "QRVHMDLScan.h"
 
 #include <unicode/ustring.h>
@@ -46,7 +46,8 @@ void convert(const QRVString &text, double &number, int &ok) {
   number = text.asRealC(ok);
 }
 
-// Reads a figure of the model. An attribute that is no number takes the figure away, an absent one changes nothing.
+// Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
+// changes nothing.
 template <class Number>
 void readFigure(const Attributes &attributes, const char16_t *name, std::optional<Number> &figure,
                 const char *meaning) {
@@ -55,8 +56,8 @@ void readFigure(const Attributes &attributes, const char16_t *name, std::optiona
   Number number;
   int ok;
   convert(*text, number, ok);
-  figure = ok ? std::optional(number) : std::nullopt;
-  if (ok) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
+  figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
+  if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
 }
 
 }  // namespace
@@ -84,7 +85,7 @@ private:
   // Null when the element tells nothing where it stands.
   const Element *find(std::u16string_view name) const;
 
-  // ---- What the reader calls ----------------------------------------------------------------------------------------
+  // ---- What the reader calls ------------------------------------------------------------------------------
   void startElement(const XMLCh *, const XMLCh *, const XMLCh *name, const Attributes &attributes) override {
     if (const Element *element = find(name)) (this->*element->start)(attributes);
   }
@@ -123,7 +124,7 @@ private:
                      << ": " << native(error.getMessage()));
   }
 
-  // ---- Document and fields ------------------------------------------------------------------------------------------
+  // ---- Document and fields --------------------------------------------------------------------------------
   void startExtension(const Attributes &) { ++ivExtensionDepth; }
   void endExtension() { --ivExtensionDepth; }
 
@@ -182,7 +183,7 @@ private:
     ivTask.reset();
   }
 
-  // ---- Models -------------------------------------------------------------------------------------------------------
+  // ---- Models ---------------------------------------------------------------------------------------------
   void settle(QRV_ResultType type, const char *name) {
     ivFound.ivModelType = type;
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "found " << name);
@@ -269,7 +270,7 @@ private:
     }
   }
 
-  // ---- Confusion matrix ---------------------------------------------------------------------------------------------
+  // ---- Confusion matrix -----------------------------------------------------------------------------------
   // Each row is an array. Only the first matrix is the model's own; a second one comes from validation data.
   void startMatrix(const Attributes &) {
     if (ivMatrix != NOT_MET) return;

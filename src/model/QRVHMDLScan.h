@@ -36,8 +36,8 @@ struct QRVHMDLTransferStruct {
   std::vector<int32_t> ivConfusionMatrix;        // row after row
   std::optional<int32_t> ivConfusionMatrixSize;  // rows, and columns
 
-  // Of the pass: 0, or -2 when the document is broken or something in it cannot be read. That has been raised; what
-  // could be read is here all the same.
+  // Of the pass: 0, or -2 when the document is broken or something in it cannot be read. That has been
+  // raised; what could be read is here all the same.
   short ivRC = 0;
   std::u16string ivEncoding;  // that the document declares; empty when it declares none
 };

@@ -44,10 +44,25 @@ public:
   QRV_ResultType getType();
   std::optional<QRVString> getName();
 
+  // The others answer nothing when the question does not concern this kind of model, or nothing is known. rc
+  // becomes negative when the scan has failed, or the model lacks what every model of its kind has.
+  std::optional<double> getPMMLVersion(short &rc);
+  std::optional<QRVString> getTask(short &rc);  // the text of the task that built the model
+  const std::vector<QRVDataField> &getFields(short &rc);
+  std::optional<QRVString> getLogicalDataSpec(short &rc);  // a DM_LogicalDataSpec with the active fields
+  std::optional<QRVString> getTargetField(short &rc);
+  std::optional<double> getErrorRate(short &rc);  // of a tree, in percent
+  std::optional<double> getCostRate(short &rc);
+  std::optional<int32_t> getNumberOfClusters(short &rc);
+  std::optional<QRVString> getClusterName(short &rc, int32_t number);  // the first is 1
+  std::optional<QRVString> getClusteringModelType(short &rc);
+  std::optional<int32_t> getNumberOfAssocRules(short &rc);
+
 private:
   QRVHeadedModel() = default;
   static std::unique_ptr<QRVHeadedModel> fromStored(std::string bytes);  // null for none
   static std::unique_ptr<QRVHeadedModel> fromPMML(std::string bytes);
+  bool canAnswer(short &rc, bool (*isOfKind)(int));
 
   std::string ivHeadedModel;
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units

@@ -1,0 +1,139 @@
+// What a model answers about itself, from what the scan of its PMML has found.
+#include <set>
+
+#include "QRVDataMining.h"
+#include "QRVHeadedModel.h"
+#include "QRVMsg.h"
+#include "QRVTrace.h"
+
+namespace {
+
+// Kinds of models, QRV_ResultType; of trees and clusterings the numbers in between are variants.
+bool isAny(int) {
+  return true;
+}
+bool isAssociation(int kind) {
+  return kind == QRV_ASSOCIATION_RULES;
+}
+bool isTree(int kind) {
+  return kind >= 4 && kind <= 6;
+}
+bool isClustering(int kind) {
+  return kind >= 10 && kind <= 15;
+}
+bool hasTarget(int kind) {  // all others that the scan knows
+  return kind != QRV_NO_RESULT && !isAssociation(kind) && !isClustering(kind);
+}
+
+short fail(int32_t message, const QRVInserts &inserts = {}) {
+  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
+}
+
+}  // namespace
+
+// Whether the scan went well and the question concerns models of this kind.
+//
+// The question that has the document scanned tells that something in it cannot be read. Those that follow
+// make do with the rest, as long as it is a PMML document.
+bool QRVHeadedModel::canAnswer(short &rc, bool (*isOfKind)(int)) {
+  const bool isFirst = !ivPMMLScanned;
+  const QRVHMDLTransferStruct &found = assertBasicInformation();
+  rc = !found.ivPMMLVersion ? short{QRV_ERROR} : isFirst ? found.ivRC : 0;
+  return rc >= 0 && isOfKind(found.ivModelType);
+}
+
+std::optional<double> QRVHeadedModel::getPMMLVersion(short &rc) {
+  return canAnswer(rc, isAny) ? ivTransfer.ivPMMLVersion : std::nullopt;
+}
+
+std::optional<QRVString> QRVHeadedModel::getTask(short &rc) {
+  return canAnswer(rc, isAny) ? ivTransfer.ivTask : std::nullopt;
+}
+
+const std::vector<QRVDataField> &QRVHeadedModel::getFields(short &rc) {
+  canAnswer(rc, isAny);
+  return ivTransfer.ivDataFields;
+}
+
+std::optional<QRVString> QRVHeadedModel::getTargetField(short &rc) {
+  return canAnswer(rc, hasTarget) ? ivTransfer.ivTargetField : std::nullopt;
+}
+
+std::optional<double> QRVHeadedModel::getCostRate(short &rc) {
+  return canAnswer(rc, isTree) ? ivTransfer.ivCostRate : std::nullopt;
+}
+
+std::optional<QRVString> QRVHeadedModel::getClusteringModelType(short &rc) {
+  return canAnswer(rc, isClustering) ? ivTransfer.ivClusteringModelType : std::nullopt;
+}
+
+std::optional<QRVString> QRVHeadedModel::getLogicalDataSpec(short &rc) {
+  if (!canAnswer(rc, isAny)) return std::nullopt;
+  QRVDataMining document;
+  QRVLogicalDataSpec &spec = document.logicalDataSpec.open();
+  std::set<QRVString> names;
+  for (const QRVDataField &field : ivTransfer.ivDataFields) {
+    if (field.ivUsage != QRV_ACTIVE) continue;
+    const QRVString &name = field.ivDisplayName ? *field.ivDisplayName : field.ivName;
+    if (!names.insert(name).second) {
+      rc = fail(1200, {name});
+      return std::nullopt;
+    }
+    if (field.ivType == QRV_FROM_COLUMN) {
+      rc = fail(1222);
+      return std::nullopt;
+    }
+    QRVMiningField &entry = spec.miningField.add();
+    entry.name.set(name);
+    entry.type.set(qrvIsNumeric(field.ivType) ? QRVMiningField::NUMERICAL : QRVMiningField::CATEGORICAL);
+  }
+  QRVString text;
+  document.buildXML(text);
+  return text;
+}
+
+std::optional<double> QRVHeadedModel::getErrorRate(short &rc) {
+  if (!canAnswer(rc, isTree)) return std::nullopt;
+  const std::vector<int32_t> &cells = ivTransfer.ivConfusionMatrix;
+  const int64_t size = ivTransfer.ivConfusionMatrixSize.value_or(0);
+  double all = 0, wrong = 0;
+  if (size > 0 && size * size == std::ssize(cells)) {
+    for (int64_t i = 0; i < std::ssize(cells); ++i) {
+      all += cells[i];
+      if (i / size != i % size) wrong += cells[i];
+    }
+  }
+  if (all > 0) return 100 * wrong / all;
+  QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: Error rate was requested but is not available");
+  return std::nullopt;
+}
+
+std::optional<int32_t> QRVHeadedModel::getNumberOfClusters(short &rc) {
+  if (!canAnswer(rc, isClustering)) return std::nullopt;
+  if (!ivTransfer.ivNumberOfClusters) {
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: Number of clusters was requested but is not available");
+    rc = fail(1821);
+  }
+  return ivTransfer.ivNumberOfClusters;
+}
+
+std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t number) {
+  if (!canAnswer(rc, isClustering)) return std::nullopt;
+  const int32_t count = ivTransfer.ivNumberOfClusters.value_or(0);
+  if (number < 1 || number > count) {
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
+             "WARNING: Name of cluster " << number << " was requested but is not available!");
+    rc = fail(1822, {number});
+  } else if (std::ssize(ivTransfer.ivClusterNames) != count) {
+    rc = fail(1827);
+  } else {
+    return ivTransfer.ivClusterNames[number - 1];
+  }
+  return std::nullopt;
+}
+
+std::optional<int32_t> QRVHeadedModel::getNumberOfAssocRules(short &rc) {
+  if (!canAnswer(rc, isAssociation)) return std::nullopt;
+  if (!ivTransfer.ivNumberOfAssocRules) rc = fail(1823);
+  return ivTransfer.ivNumberOfAssocRules;
+}
