@@ -54,8 +54,8 @@ int QRVModelPacker::overflow(int character) {
 void QRVModelPacker::convert() {
   ivUnits += QRVString(std::move(ivText)).asUTF16BE(ivEncoding);
   ivText.clear();
-  stripAndCompress(ivUnits.find_last_not_of(WhiteSpace) +
-                   1);  // the next piece may go on with the white space
+  // White space at the end waits: the next piece may go on with it.
+  stripAndCompress(ivUnits.find_last_not_of(WhiteSpace) + 1);
 }
 
 // A line break goes with the blanks around it; a text that it divided gets one blank instead. A CR without LF
