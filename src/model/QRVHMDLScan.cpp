@@ -39,13 +39,6 @@ bool isSameWord(const char16_t *a, const char16_t *b) {  // whatever the case of
   return u_strcasecmp(a, b, U_FOLD_CASE_DEFAULT) == 0;
 }
 
-void convert(const QRVString &text, int32_t &number, int &ok) {
-  number = text.asInteger(ok);
-}
-void convert(const QRVString &text, double &number, int &ok) {
-  number = text.asRealC(ok);
-}
-
 // Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
 // changes nothing.
 template <class Number>
@@ -55,7 +48,10 @@ void readFigure(const Attributes &attributes, const char16_t *name, std::optiona
   if (!text) return;
   Number number;
   int ok;
-  convert(*text, number, ok);
+  if constexpr (std::is_integral_v<Number>)
+    number = text->asInteger(ok);
+  else
+    number = text->asRealC(ok);
   figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
   if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
 }
@@ -66,9 +62,9 @@ class QRVHMDLHandler : public xercesc::DefaultHandler {
 public:
   QRVHMDLTransferStruct ivFound;
 
-  short fail(int32_t message, const QRVInserts &inserts = {}) {
+  void fail(int32_t message, const QRVInserts &inserts = {}) {
+    ivFound.ivRC = QRV_ERROR;
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
-    return ivFound.ivRC = -2;
   }
 
 private:
@@ -146,6 +142,7 @@ private:
     const char16_t *name = attributes.getValue(u"name");
     const char16_t *optype = attributes.getValue(u"optype");
     QRV_FieldType type = QRV_FROM_COLUMN;
+    ivInContinuousField = false;
     if (optype && isSameWord(optype, u"continuous")) {
       type = QRV_CONTINUOUS;
       ivInContinuousField = optype == std::u16string_view(u"continuous");
@@ -173,7 +170,8 @@ private:
     } else if (hasValue(attributes, u"usageType", u"predicted")) {
       field.ivUsage = QRV_PREDICTED;
       if (!ivFound.ivTargetField) ivFound.ivTargetField = field.ivName;
-      (qrvIsNumeric(field.ivType) ? ivHasNumericTarget : ivHasClassTarget) |= field.ivType != QRV_FROM_COLUMN;
+      ivHasClassTarget |= field.ivType == QRV_CATEGORICAL;
+      ivHasNumericTarget |= qrvIsNumeric(field.ivType);
     }
   }
 
