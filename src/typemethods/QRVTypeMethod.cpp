@@ -65,7 +65,8 @@ struct QRVMethodCall::Clob {
   char text[1];
 };
 
-// A mining value has two indicators, one for itself and one for its text. The server sets the text with neither.
+// A mining value has two indicators, one for itself and one for its text. If either says NULL, there is
+// no text to read.
 QRVDMXml QRVMethodCall::takeXml(const void *argument, bool isNull) {
   const bool hasText = !isNextNull() && !isNull;
   const auto *clob = static_cast<const Clob *>(argument);

@@ -96,5 +96,6 @@ SELECT udf_getPowerOptions(udf_setPowerOptions(S, '-x "<&>"')),
   udf_getPowerOptions(udf_setPowerOptions(S, '')) = '' FROM T;
 SELECT udf_setPowerOptions(udf_setPowerOptions(NULL, '-x'), NULL), udf_getPowerOptions(NULL) IS NULL;
 
--- The settings of a task are settings too.
+-- The settings of a task are settings too, unless there are others beside it.
 SELECT udf_setMaxNOClus('<DataMining><MiningTask><MiningSettings desiredExecutionTime="3"/></MiningTask></DataMining>', 2);
+SELECT udf_setMaxNOClus('<DataMining><MiningSettings/><MiningTask/></DataMining>', 2);
