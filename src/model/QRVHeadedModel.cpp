@@ -106,22 +106,3 @@ std::optional<std::string_view> QRVHeadedModel::getPMMLUTF16BEInBuffer() {
   }
   return std::string_view(reinterpret_cast<const char *>(ivPMML->data()), 2 * ivPMML->size());
 }
-
-const QRVHMDLTransferStruct &QRVHeadedModel::assertBasicInformation() {
-  if (ivPMMLScanned) return ivTransfer;
-  const auto pmml = getPMMLUTF16BEInBuffer();
-  if (pmml)
-    ivTransfer = qrvScanPMML(*pmml, u"UTF-16BE");
-  else
-    ivTransfer.ivRC = QRV_ERROR;
-  ivPMMLScanned = true;
-  return ivTransfer;
-}
-
-QRV_ResultType QRVHeadedModel::getType() {
-  return ivTransfer.ivModelType ? ivTransfer.ivModelType : assertBasicInformation().ivModelType;
-}
-
-std::optional<QRVString> QRVHeadedModel::getName() {
-  return ivTransfer.ivModelName ? ivTransfer.ivModelName : assertBasicInformation().ivModelName;
-}

@@ -31,6 +31,25 @@ short fail(int32_t message, const QRVInserts &inserts = {}) {
 
 }  // namespace
 
+const QRVHMDLTransferStruct &QRVHeadedModel::assertBasicInformation() {
+  if (ivPMMLScanned) return ivTransfer;
+  const auto pmml = getPMMLUTF16BEInBuffer();
+  if (pmml)
+    ivTransfer = qrvScanPMML(*pmml, u"UTF-16BE");
+  else
+    ivTransfer.ivRC = QRV_ERROR;
+  ivPMMLScanned = true;
+  return ivTransfer;
+}
+
+QRV_ResultType QRVHeadedModel::getType() {
+  return ivTransfer.ivModelType ? ivTransfer.ivModelType : assertBasicInformation().ivModelType;
+}
+
+std::optional<QRVString> QRVHeadedModel::getName() {
+  return ivTransfer.ivModelName ? ivTransfer.ivModelName : assertBasicInformation().ivModelName;
+}
+
 // Whether the scan went well and the question concerns models of this kind.
 //
 // The question that has the document scanned tells that something in it cannot be read. Those that follow
