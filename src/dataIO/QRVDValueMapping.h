@@ -1,5 +1,5 @@
-// A value mapping gives a number for each pair of categories: how similar they are, or what it costs to take one for
-// the other. It comes from a table, or from a matrix in the task itself.
+// A value mapping gives a number for each pair of categories: how similar they are, or what it costs to take
+// one for the other. It comes from a table, or from a matrix in the task itself.
 #pragma once
 
 #include "QRVDataInput.h"
@@ -11,8 +11,8 @@ public:
 
   const QRVString &getName() const { return ivSource->getName(); }
 
-  // Calls take(row, column, number) with two texts and a double for each record that has all three. A pair may come
-  // again; its last number counts. Returns -2 when the source cannot be read to its end.
+  // Calls take(row, column, number) with two texts and a double for each record that has all three. A pair
+  // may come again; its last number counts. Returns -2 when the source cannot be read to its end.
   template <class Take>
   short forEachPair(Take take) const {
     const std::vector<QRVField *> &fields = ivSource->getFields();

@@ -1,5 +1,5 @@
-// Reads a square matrix as if it were a table. Its rows and columns have names, and each cell is a record with three
-// fields: the name of its row, that of its column, and the value. The cells come row by row.
+// Reads a square matrix as if it were a table. Its rows and columns have names, and each cell is a record
+// with three fields: the name of its row, that of its column, and the value. The cells come row by row.
 #pragma once
 
 #include "QRVDMatrix.h"

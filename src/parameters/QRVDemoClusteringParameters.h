@@ -1,5 +1,5 @@
-// The parameters of clustering, in three levels: what fields are for, what every clustering engine needs, and what
-// demographic clustering needs.
+// The parameters of clustering, in three levels: what fields are for, what every clustering engine needs, and
+// what demographic clustering needs.
 #pragma once
 
 #include "QRVDClusteringResult.h"
@@ -29,8 +29,8 @@ protected:
 
 class QRV_EXPORT QRVDemoClusteringParameters final : public QRVClusteringParameters {
 public:
-  // The task is a "DataMining" text in the code page of the call. A negative rc has been raised; the object can only be
-  // destroyed then. The database outlives it.
+  // The task is a "DataMining" text in the code page of the call. A negative rc has been raised; the object
+  // can only be destroyed then. The database outlives it.
   QRVDemoClusteringParameters(short &rc, const QRVString &task, QRVHRXDatabaseDescrCS &database);
   short checkParameters() override;
 

@@ -38,7 +38,7 @@ QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
 
 }  // namespace
 
-// ---- Reading -----------------------------------------------------------------------------------------------------
+// ---- Reading ----------------------------------------------------------------------------------------------
 
 short QRVMiningParameters::readTask(const char *className, const QRVString &text) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
@@ -161,16 +161,15 @@ short QRVMiningParameters::readFieldUsages(Task &task) {
     const std::optional<QRV_OutlierTreatment> treatment = meaningOf(word, cvOutlierTreatments);
     if (!treatment) return taskError(2637, {word, *name});
     const auto settings = std::ranges::find_if(
-        ivFields, [&](const QRVFieldSettings &each) { return each.field->getDisplayName() == *name; });
+        ivFields, [&](const QRVFieldSettings &each) { return each.getDisplayName() == *name; });
     if (settings == ivFields.end()) return taskError(2636, {*name});
 
-    if (settings->field->isNumeric()) {
+    if (settings->isNumeric()) {
       static_cast<QRVNumericField *>(settings->field)->setOutlierTreatment(*treatment);
     } else if (*treatment != QRV_AS_IS) {
       taskWarning(2638, {*name});
     }
-    double weight = 1;
-    element.number("weight", weight);
+    const double weight = element.factor("weight", 1);
     if (weight != 1) settings->weight = weight;
     task.fieldUsages.push_back({element, *settings});
   }
@@ -187,7 +186,7 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
   return 0;
 }
 
-// ---- Checking ----------------------------------------------------------------------------------------------------
+// ---- Checking ---------------------------------------------------------------------------------------------
 // Comparisons with a number that is none are false.
 
 short QRVMiningParameters::checkParameters() {

@@ -1,5 +1,7 @@
 #include "QRVTaskElement.h"
 
+#include <cmath>
+
 #include "QRVSqlName.h"
 
 QRVTaskElement QRVTaskElement::firstChild() const {
@@ -46,6 +48,11 @@ std::optional<QRVTableLocator> QRVTaskElement::table(const char *attribute) cons
   QRVTableLocator table;
   qrvExtractSchemaAndTableName(*locator, table.schema, table.table);
   return table;
+}
+
+double QRVTaskElement::factor(const char *attribute, double otherwise) const {
+  number(attribute, otherwise);
+  return std::isfinite(otherwise) ? otherwise : 0;
 }
 
 QRVString processSQLNameXML(QRVString name) {

@@ -15,9 +15,7 @@
 // A table as it stands in a document: SALES.CUSTOMERS, or CUSTOMERS with an empty schema.
 struct QRVTableLocator {
   QRVString schema, table;
-  QRVString text() const {
-    return schema + "." + table;
-  }  // in messages, with the point also without a schema
+  QRVString text() const { return schema + "." + table; }  // in messages
 };
 
 class QRV_EXPORT QRVTaskElement {
@@ -29,26 +27,27 @@ public:
   const QRVDOMDocument &document() const { return *ivDocument; }
   const DOM_Node &node() const { return ivNode; }
 
-  // ---- Other elements --------------------------------------------------------------------------------------------
+  // ---- Other elements -------------------------------------------------------------------------------------
   bool is(const char *tag) const { return ivDocument->elementHasTagName(ivNode, tag); }
   QRVTaskElement firstChild() const;
   QRVTaskElement child(const char *tag) const;  // the first one of them
   QRVTaskElement next() const;
   std::vector<QRVTaskElement> all(const char *tag) const;  // below this one, at any depth
 
-  // ---- Attributes ------------------------------------------------------------------------------------------------
-  bool has(const char *attribute) const { return text(attribute).has_value(); }
+  // ---- Attributes -----------------------------------------------------------------------------------------
   std::optional<QRVString> text(const char *attribute) const;  // as it is written
-  // The name of a table, a column, a field and the like. Many callers write its XML entities twice, and databases pad
-  // it with blanks.
+  // The name of a table, a column, a field and the like. Many callers write its XML entities twice, and
+  // databases pad it with blanks.
   std::optional<QRVString> name(const char *attribute) const;
   std::optional<QRVTableLocator> table(const char *attribute) const;
-  // False for what is absent or no number. An absent one leaves the value as it was, and so does a text that is no
-  // whole number; a real number receives the part of the text that could be read.
+  // False for what is absent or no number. An absent one leaves the value as it was, and so does a text that
+  // is no whole number; a real number receives the part of the text that could be read.
   template <class Number>  // long or double
   bool number(const char *attribute, Number &value) const {
     return ivDocument->getAttributeValue(ivNode, attribute, value) == 0;
   }
+  // A factor, where 0 stands for a text that is no number, "nan" and "inf" included.
+  double factor(const char *attribute, double otherwise) const;
 
 private:
   const QRVDOMDocument *ivDocument;
@@ -58,7 +57,7 @@ private:
 // Puts the characters for the five XML entities, once, and removes trailing blanks.
 QRV_EXPORT QRVString processSQLNameXML(QRVString name);
 
-// ---- Words -------------------------------------------------------------------------------------------------------
+// ---- Words ------------------------------------------------------------------------------------------------
 
 // One of the words that an attribute may be, and what it means.
 template <class Meaning>
@@ -76,7 +75,7 @@ std::optional<Meaning> meaningOf(const QRVString &text, const QRVTaskWord<Meanin
   return std::nullopt;
 }
 
-// ---- Faults of a task --------------------------------------------------------------------------------------------
+// ---- Faults of a task -------------------------------------------------------------------------------------
 
 // What a function returns after an error: the status -2, null, or an empty list.
 struct QRVNoResult {

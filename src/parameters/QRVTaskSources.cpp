@@ -25,7 +25,7 @@ std::unique_ptr<QRVHRXDataCursorCS> newTableCursor(QRVHRXDatabaseDescrCS &databa
   return rc < 0 ? nullptr : std::move(cursor);
 }
 
-// ---- Mining data -------------------------------------------------------------------------------------------------
+// ---- Mining data ------------------------------------------------------------------------------------------
 
 struct AliasedColumn {
   QRVString name, alias;
@@ -77,7 +77,7 @@ std::vector<MiningField> readFields(const QRVTaskElement &logicalDataSpec,
   return fields;
 }
 
-// ---- Category matrices -------------------------------------------------------------------------------------------
+// ---- Category matrices ------------------------------------------------------------------------------------
 
 std::unique_ptr<QRVDataSourceInput> newMatrixCursor(const QRVString &name, const QRVTaskElement &matrix,
                                                     const QRVArray<QRVString> &categories) {

@@ -1,5 +1,5 @@
-// The data that a task names: tables, and matrices in the task itself. Each function makes one source from its element.
-// It reads no record yet. What does not work is raised, and the result is null.
+// The data that a task names: tables, and matrices in the task itself. Each function makes one source from
+// its element. It reads no record yet. What does not work is raised, and the result is null.
 #pragma once
 
 #include "QRVDNameMapping.h"

@@ -1,5 +1,6 @@
 #include "QRVDemoClusteringParameters.h"
 
+#include "QRVStatisticsFilter.h"
 #include "messaging.h"
 
 using testing::ElementsAre;
@@ -26,7 +27,9 @@ constexpr std::string_view cvTask = R"(
                   powerOptions="-x 1 -QRV_MAX_DISCR_COUNT 20 -QRV_WORKING_DIRECTORY /tmp/a&amp;amp;b -y">
    <LogicalDataSpec>
     <NameMapping name="jobs" tableName="JOBS" valueCol="CODE" displayValueCol="NAME"/>
-    <MiningField name="age" type="numerical"><NumericalProperties lowerBound="0" upperBound="100"/></MiningField>
+    <MiningField name="age" type="numerical">
+     <NumericalProperties lowerBound="0" upperBound="100"/>
+    </MiningField>
     <MiningField name="JOB" type="categorical"><CategoricalProperties nameMapping="jobs"/></MiningField>
     <MiningField name="SEX" type="categorical"/>
     <MiningField name="INCOME" type="numerical"/>
@@ -46,6 +49,7 @@ constexpr std::string_view cvTask = R"(
     <FieldUsageClus similarityScale="10"/>
    </FieldUsageEntry>
    <FieldUsageEntry field="SEX" usageType="supplementary"/>
+   <FieldUsageEntry field="INCOME" weight="nan"/>
   </MiningSettings>
  </MiningTask>
 </DataMining>)";
@@ -86,7 +90,11 @@ protected:
     std::vector<std::string> messages;
     std::ifstream log(errorLog);
     for (std::string line; std::getline(log, line);) {
-      if (line.starts_with("E ") || line.starts_with("W ")) messages.push_back(line);
+      if (!line.starts_with("E ") && !line.starts_with("W ")) continue;
+      const std::string schema = " " + database.schema() + ".";  // the user's name
+      if (const size_t position = line.find(schema); position != line.npos)
+        line.replace(position, schema.size(), " USER.");
+      messages.push_back(line);
     }
     return messages;
   }
@@ -139,7 +147,8 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   EXPECT_EQ(job.valueWeighting, QRV_COMP_LOG);
   EXPECT_EQ(sex.usage, QRV_SUPPLEMENTARY);
   EXPECT_EQ(income.usage, QRV_ACTIVE);
-  EXPECT_EQ(income.weight, 1);
+  EXPECT_EQ(income.weight, 0);
+  EXPECT_EQ(job.weight, 1);
   EXPECT_EQ(income.similarityScale, std::nullopt);
 
   std::vector<std::string> names, pairs;
@@ -166,15 +175,46 @@ TEST_F(ClusteringParametersTest, SimilaritiesComeFromATableToo) {
   EXPECT_THAT(pairs, ElementsAre(std::pair(QRVString("bn"), 0.25)));
 }
 
+TEST_F(ClusteringParametersTest, StatisticsCountTheRowsThatTheTaskWants) {
+  database.run("CREATE TABLE T (ID INTEGER, AMOUNT INTEGER)");
+  database.run(
+      "WITH RECURSIVE R(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM R WHERE I < 250) "
+      "INSERT INTO T SELECT I, CASE WHEN I BETWEEN 201 AND 203 THEN NULL ELSE I END FROM R");
+  short rc = 0;
+  QRVDemoClusteringParameters parameters(rc, R"(
+      <DataMining><MiningTask trainData="t">
+       <MiningData name="t" tableName="T" whereClause="ID &lt; 204">
+        <Column name="AMOUNT" alias="AMOUNT"/>
+       </MiningData>
+       <MiningSettings>
+        <LogicalDataSpec><MiningField name="AMOUNT" type="numerical"/></LogicalDataSpec><ClusSettings/>
+       </MiningSettings>
+      </MiningTask></DataMining>)",
+                                         connection);
+  ASSERT_EQ(rc, 0) << contentOf(errorLog);
+
+  QRVInStatisticsFilter filter(*parameters.ivDataCursor);
+  filter.open();
+  for (int pass = 0; pass < 3; ++pass) {
+    while (filter.getNextRecord()) continue;
+    filter.rewind();
+  }
+  const auto &amount = static_cast<const QRVNumericField &>(*parameters.ivFields[0].field);
+  ASSERT_NE(amount.getContStatistics(), nullptr);
+  EXPECT_EQ(amount.getContStatistics()->getTotalFrequency(), 203);
+  EXPECT_EQ(amount.getContStatistics()->getNbValidValues(), 200);
+  EXPECT_EQ(amount.getContStatistics()->getMean(), 100.5);
+  EXPECT_THAT(amount.getContStatistics()->getFrequencies(),
+              ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
+}
+
 TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
   const struct {
     Change change;
     std::vector<std::string> messages;
   } cases[] = {
       // ---- The document
-      {{"</DataMining>", ""},
-       {"E 2497: An exception occurred. (0, 42, 1, input ended before all started tags were ended; last tag "
-        "started is 'DataMining')"}},
+      {{"type=", "type"}, {"E 2497: An exception occurred. (0, 2, 17, equal sign expected)"}},
       {{"DM_Task", "DM_Settings"}, {"E 2610: The document is not a valid mining task."}},
       {{"<MiningTask", "<Other/><MiningTask"}, {"E 2610: The document is not a valid mining task."}},
       {{" trainData=\"people\"", ""}, {"E 2611: The mining data of the task is missing."}},
@@ -206,13 +246,13 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
       {{"tableName=\"PEOPLE\"", "tableName=\"S.NONE\""},
        {"E 2305: The table or its columns were not found: S.NONE", "E 2621: The input data cannot be used."}},
       {{"\"AGE_COL \"", "\"AGE\""},
-       {"E 2308: There is no column AGE in the table ROOT.PEOPLE", "E 2621: The input data cannot be used."}},
+       {"E 2308: There is no column AGE in the table USER.PEOPLE", "E 2621: The input data cannot be used."}},
       {{"\"AGE_COL \"", "\"PHOTO\""},
        {"E 2322: A column cannot be read as real: PHOTO, type BLOB",
         "E 2621: The input data cannot be used."}},
       {{" valueCol=\"CODE\"", ""}, {"E 2600: A name mapping lacks a required attribute: jobs"}},
       {{"valueCol=\"CODE\"", "valueCol=\"C\""},
-       {"E 2308: There is no column C in the table ROOT.JOBS",
+       {"E 2308: There is no column C in the table USER.JOBS",
         "E 2601: The table of a name mapping is not usable: .JOBS, columns C and NAME, name mapping jobs"}},
       {{"<MiningField name=\"age\"",
         "<NameMapping name=\"jobs \" tableName=\"JOBS\" valueCol=\"CODE\" displayValueCol=\"NAME\"/>"
@@ -222,7 +262,6 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
       // ---- Settings
       {{"MAX_DISCR_COUNT 20", "MAX_DISCR_COUNT 1"},
        {"E 2635: The value of a power option is not valid: -QRV_MAX_DISCR_COUNT 1"}},
-
       {{"<ClusSettings maxNumberOfClusters=\"9\"><DemClusSettings "
         "similarityThreshold=\"0.7\"/></ClusSettings>",
         ""},
@@ -251,7 +290,7 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
       {{"kind=\"symmetric\"", "nbCols=\"4\""},
        {"E 2609: The matrix size does not fit: 3 rows, 4 columns, 3 categories, matrix alike"}},
       {{"weightCol=\"W\"", "weightCol=\"V\""},
-       {"E 2308: There is no column V in the table ROOT.ALIKE",
+       {"E 2308: There is no column V in the table USER.ALIKE",
         "E 2607: The table of a category matrix is not usable: .ALIKE, columns A, B and V, matrix table"}},
 
       // ---- Ranges
