@@ -13,17 +13,9 @@ bool QRVCatalogTable::setSchema() {
   if (!ivSchema.isEmpty()) return true;
   ivSchema = ivConnection.userId();
   if (!ivSchema.isEmpty()) return true;
-
-  char user[31] = "";
-  SQLSMALLINT length = 0;
-  if (SQLGetInfo(ivConnection.getHdbc(), SQL_USER_NAME, user, sizeof user, &length) != SQL_SUCCESS) {
-    ivConnection.getSqlErrorMsg();
-    return false;
-  }
-  for (char &character : user)
-    if (character >= 'a' && character <= 'z') character -= 'a' - 'A';
-  ivSchema = user;
-  return true;
+  const std::optional<QRVString> user = ivConnection.currentUser();
+  if (user) ivSchema = *user;
+  return user.has_value();
 }
 
 std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() const {

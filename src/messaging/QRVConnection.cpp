@@ -42,17 +42,35 @@ void QRVConnection::undoToSavepoint() {
   if (undo.execute("ROLLBACK TO SAVEPOINT QRV")) undo.execute("RELEASE SAVEPOINT QRV");
 }
 
-short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
+std::optional<QRVString> QRVConnection::currentUser() {
+  char user[129] = "";
+  SQLSMALLINT length = 0;
+  if (SQLGetInfo(ivHdbc, SQL_USER_NAME, user, sizeof user, &length) != SQL_SUCCESS) {
+    getSqlErrorMsg();
+    return std::nullopt;
+  }
+  for (char &character : user)
+    if (character >= 'a' && character <= 'z') character -= 'a' - 'A';
+  return QRVString(user);
+}
+
+QRVConnection::Diagnostics QRVConnection::readDiagnostics(SQLHANDLE statement) {
   char state[6] = "", text[1024] = "";
   SQLINTEGER nativeError = 0;
   SQLSMALLINT length = 0;
   const SQLRETURN result =
       SQLError(ivHenv, ivHdbc, statement, state, &nativeError, text, sizeof text, &length);
+  // A longer text was cut.
+  return {result == SQL_SUCCESS_WITH_INFO ? SQLRETURN(SQL_SUCCESS) : result, state, text};
+}
+
+short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
+  const auto [result, state, text] = readDiagnostics(statement);
   if (sqlState) *sqlState = state;
 
   switch (result) {
     case SQL_SUCCESS: {
-      const bool isWarning = QRVString(state) == "01004" || QRVString(state) == "01S01";
+      const bool isWarning = state == "01004" || state == "01S01";
       return QRVMsg::exception(isWarning ? QRV_WARNING : QRV_ERROR, QRV_DATA_ACCESS, 2303, {state, text});
     }
     case SQL_ERROR:
@@ -62,6 +80,6 @@ short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
     case SQL_NO_DATA_FOUND:
       return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1282);
     default:
-      return 0;
+      return QRV_ERROR;
   }
 }

@@ -3,6 +3,8 @@
 // above, which derives from this class.
 #pragma once
 
+#include <optional>
+
 #include "QRVString.h"
 #include "hrxcli.h"
 
@@ -17,6 +19,10 @@ public:
   const QRVString &userId() const { return ivUserId; }
   // The catalog of servers before release 2.1 knows no user-defined types.
   bool hasUserDefinedTypes() const { return ivDbProdRelease >= QRVString("02.01.0000"); }
+
+  // The connected user in upper case, as the schema of tables without one. Nothing when the server cannot
+  // tell, which has been reported.
+  std::optional<QRVString> currentUser();
 
   // Both answer whether the unit of work ended as asked. The connection of the routine's caller holds the
   // caller's own work: it is committed only with force, and never rolled back.
@@ -33,6 +39,12 @@ public:
   // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives
   // the SQLSTATE.
   short getSqlErrorMsg(SQLHANDLE statement = 0, QRVString *sqlState = nullptr);
+  // The same diagnostics for those who raise messages of their own.
+  struct Diagnostics {
+    SQLRETURN result;  // SQL_SUCCESS when there are any
+    QRVString sqlState, text;
+  };
+  Diagnostics readDiagnostics(SQLHANDLE statement = 0);
 
 protected:
   QRVConnection() = default;

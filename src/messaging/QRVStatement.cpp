@@ -120,20 +120,29 @@ bool QRVStatement::fetch() {
   return result != SQL_NO_DATA_FOUND && check(result, "Execution of Fetching Result on " + ivName);
 }
 
-// The server tells with each piece how much was still to come before it: the rest is read at once.
-std::optional<std::string> QRVStatement::getData(SQLUSMALLINT column) {
+SQLUSMALLINT QRVStatement::nbColumns() {
+  SQLSMALLINT columns = 0;
+  return ivHandle && check(SQLNumResultCols(ivHandle, &columns), "Counting the columns of " + ivName)
+             ? columns
+             : 0;
+}
+
+// The server tells with each piece how much was still to come before it: the rest is read at once. Each piece
+// of a text ends with a NUL.
+std::optional<std::string> QRVStatement::getData(SQLUSMALLINT column, SQLSMALLINT type) {
+  const size_t end = type == SQL_C_CHAR ? 1 : 0;
   std::string value(PieceSize, '\0');
   for (size_t read = 0; ivHandle;) {
     const size_t room = value.size() - read;
     SQLINTEGER left = SQL_NULL_DATA;
     const SQLRETURN result =
-        SQLGetData(ivHandle, column, SQL_C_BINARY, value.data() + read, static_cast<SQLINTEGER>(room), &left);
-    const bool hasMore = result == SQL_SUCCESS_WITH_INFO && left > static_cast<SQLINTEGER>(room);
+        SQLGetData(ivHandle, column, type, value.data() + read, static_cast<SQLINTEGER>(room), &left);
+    const bool hasMore = result == SQL_SUCCESS_WITH_INFO && left > static_cast<SQLINTEGER>(room - end);
     if (!hasMore && !check(result, "Reading a value of " + ivName)) break;
     if (left < 0) break;
-    value.resize(read + left);
+    value.resize(read + left + (hasMore ? end : 0));
     if (!hasMore) return value;
-    read += room;
+    read += room - end;
   }
   return std::nullopt;
 }

@@ -43,7 +43,7 @@ class QRV_EXPORT QRVStatement {
 public:
   // The name, such as "INSERT", stands for the statement in the trace.
   QRVStatement(QRVConnection &connection, const char *name);
-  ~QRVStatement() { drop(); }
+  virtual ~QRVStatement() { drop(); }
   QRVStatement(const QRVStatement &) = delete;
   QRVStatement &operator=(const QRVStatement &) = delete;
 
@@ -60,13 +60,17 @@ public:
   bool bindColumn(SQLUSMALLINT column, char (&text)[Size]) {
     return bindColumn(column, SQL_C_CHAR, text, Size);
   }
+  SQLUSMALLINT nbColumns();
   bool fetch();  // false after the last row, and when it failed
-  // A value of that row, however long it is: nothing for NULL, and when it failed.
-  std::optional<std::string> getData(SQLUSMALLINT column);
+  // A value of that row, however long it is, as bytes or as text (SQL_C_CHAR): nothing for NULL, and when it
+  // failed.
+  std::optional<std::string> getData(SQLUSMALLINT column, SQLSMALLINT type = SQL_C_BINARY);
   bool hasFailed() const { return !ivHandle; }
 
 protected:
-  bool check(SQLRETURN result, const std::string &step);
+  // Reports a result that is no success, and ends the statement.
+  virtual bool check(SQLRETURN result, const std::string &step);
+  void drop();
 
   QRVConnection &ivConnection;
   SQLHANDLE ivHandle = 0;
@@ -75,7 +79,6 @@ private:
   bool bindColumn(SQLUSMALLINT column, SQLSMALLINT type, void *value, SQLINTEGER size);
   bool executed(SQLRETURN result);
   SQLRETURN send(const QRVLargeObject &object);
-  void drop();
 
   const std::string ivName;
   std::vector<QRVSqlParameter> ivParameters;  // read by the execution

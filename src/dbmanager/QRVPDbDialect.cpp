@@ -1,8 +1,7 @@
-#include "QRVPDbManager.h"
+#include "QRVPDbDialect.h"
 
+#include <algorithm>
 #include <cstdlib>
-
-#include "QRVMsg.h"
 
 namespace {
 
@@ -17,7 +16,63 @@ constexpr QRVPDbDialect basedOn(
   return dialect;
 }
 
-constexpr QRVPDbDialect manager = {"QRVPDbManager", "Constructing a DataBase Manager Object."};
+using TypeNames = decltype(QRVPDbDialect::typeNames);
+
+constexpr TypeNames withNames(TypeNames names,
+                              std::initializer_list<std::pair<QRVP_SQL_DATA_TYPE, const char *>> others) {
+  for (const auto &[type, name] : others) names[type] = name;
+  return names;
+}
+
+constexpr TypeNames noTypeNames = [] {
+  TypeNames names{};
+  names.fill("");
+  return names;
+}();
+constexpr TypeNames commonTypeNames = withNames(noTypeNames, {{QRVP_CHARACTER, "CHARACTER"},
+                                                              {QRVP_DATE, "DATE"},
+                                                              {QRVP_DECIMAL, "DECIMAL"},
+                                                              {QRVP_FLOAT, "FLOAT"},
+                                                              {QRVP_GRAPHIC, "GRAPHIC"},
+                                                              {QRVP_INTEGER, "INTEGER"},
+                                                              {QRVP_LVARCHAR, "LONG VARCHAR"},
+                                                              {QRVP_LVARGRAPH, "LONG VARGRAPHIC"},
+                                                              {QRVP_NUMERIC, "NUMERIC"},
+                                                              {QRVP_SMALLINT, "SMALLINT"},
+                                                              {QRVP_TIME, "TIME"},
+                                                              {QRVP_TIMESTAMP, "TIMESTAMP"},
+                                                              {QRVP_VARCHAR, "VARCHAR"},
+                                                              {QRVP_VARGRAPH, "VARGRAPHIC"}});
+constexpr TypeNames oldTypeNames = withNames(commonTypeNames, {{QRVP_DOUBLE, "FLOAT"},
+                                                               {QRVP_LONGVAR, "LONGVAR"},
+                                                               {QRVP_LONGVARG, "LONGVARG"},
+                                                               {QRVP_TIMESTMP, "TIMESTMP"},
+                                                               {QRVP_VARG, "VARG"},
+                                                               {QRVP_CHAR, "CHAR"}});
+constexpr TypeNames newTypeNames = withNames(commonTypeNames, {{QRVP_BLOB, "BLOB"},
+                                                               {QRVP_CLOB, "CLOB"},
+                                                               {QRVP_DBCLOB, "DBCLOB"},
+                                                               {QRVP_DISTINCT, "DISTINCT"},
+                                                               {QRVP_DOUBLE, "DOUBLE"}});
+
+// What no dialect rewords is refused.
+constexpr QRVPDbDialect manager = {
+    .className = "QRVPDbManager",
+    .description = "Constructing a DataBase Manager Object.",
+    .typeNames = oldTypeNames,
+    .sql4IndexNames = {"sql4IndexNames", "index names",
+                       "SELECT NAME FROM %0.SYSINDEXES WHERE TBCREATOR = %1 FOR FETCH ONLY"},
+    .sql4IndexPart = {"sql4IndexPart", "index partitions", nullptr,
+                      "Partitioned indexes are not supported by this Db Manager."},
+    .sql4TableSpacePart = {"sql4TableSpacePart", "table space partitions", nullptr,
+                           "Partitioned table spaces are not supported by this Db Manager."},
+    .sql4NGName = {"sql4NGName", "node group name", nullptr,
+                   "Nodegroups are not supported by this Db Manager."},
+    .sql4Nodes = {"sql4Nodes", "node names", nullptr,
+                  "Nodegroups and node names are not supported by this Db Manager."},
+    .sql4PartitioningKey = {"sql4PartitioningKey", "partitioning key info", nullptr,
+                            "Partioning key is not available for this table."},
+};
 
 // The mainframe edition.
 constexpr QRVPDbDialect zyv =
@@ -25,6 +80,9 @@ constexpr QRVPDbDialect zyv =
       dialect.supportsTablespaces = dialect.supportsDatabases = dialect.supportsPartitioning = true;
       dialect.requiresCommitAfterDrop = dialect.requiresTablespaceDrop = true;
       dialect.bitDataByCodepage = false;
+      dialect.typeNames[QRVP_REAL] = "REAL";
+      dialect.setupStatement = "SET CURRENT DEGREE = 'ANY'";
+      dialect.setupDone = "HRX parallelism enabled.";
     });
 
 constexpr QRVPDbDialect mirelDovane =
@@ -53,6 +111,7 @@ constexpr QRVPDbDialect smd1 =
 constexpr QRVPDbDialect smd2 =
     basedOn(serial, "QRVPDbSMDVersion2", "Constructing a Version 2 Mirel Dovane DB object.",
             [](QRVPDbDialect &dialect) {
+              dialect.typeNames = newTypeNames;
               dialect.supportsUserDefinedTypes = dialect.supportsEscapeCharacters =
                   dialect.supportsTablespaces = true;
               dialect.supportsRand = dialect.supportsCaseFunctions = dialect.supportsJointrex = true;
@@ -63,6 +122,7 @@ constexpr QRVPDbDialect xnr5 = basedOn(
     smd2, "QRVPDbXNRVersion5", "Constructing an (UQX,SVR,WKS) Version 5 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
       dialect.sysSchema = "SYSCAT";
+      dialect.typeNames[QRVP_REAL] = "REAL";
       dialect.isParallel = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
       dialect.supportsNodeGroups = dialect.supportsNotLoggedInitially = true;
       dialect.supportsJointrex = false;
@@ -70,6 +130,7 @@ constexpr QRVPDbDialect xnr5 = basedOn(
 constexpr QRVPDbDialect xnr52 = basedOn(
     xnr5, "QRVPDbXNRVersion52", "Constructing an (UQX,SVR,WKS) Version 5.2 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
+      dialect.typeNames[QRVP_BIGINT] = "BIGINT";
       dialect.supportsActivateNotLogged = dialect.supportsClusteredIndex = true;
     });
 constexpr QRVPDbDialect xnr6 = basedOn(
@@ -95,15 +156,6 @@ int numberAt(const QRVString &release, size_t position) {
   return release.length() < position ? 0 : std::atoi(std::string(release.view().substr(position, 2)).c_str());
 }
 
-void trace(const QRVPDbDialect &dialect, const std::string &operation, const char *text) {
-  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, 4891, {dialect.className, operation, text});
-}
-
-void traceConstruction(const QRVPDbDialect &dialect) {
-  if (dialect.base) traceConstruction(*dialect.base);
-  trace(dialect, dialect.className, dialect.description);
-}
-
 }  // namespace
 
 const QRVPDbDialect &QRVPDbDialect::of(const QRVString &product, const QRVString &release) {
@@ -117,11 +169,9 @@ const QRVPDbDialect &QRVPDbDialect::of(const QRVString &product, const QRVString
   return server->dialect;
 }
 
-QRVPDbManager::QRVPDbManager(const QRVPDbDialect &dialect) : ivDialect(dialect) {
-  traceConstruction(dialect);
-}
-
-QRVPDbManager::~QRVPDbManager() {
-  for (const QRVPDbDialect *dialect = &ivDialect; dialect; dialect = dialect->base)
-    trace(*dialect, std::string("~") + dialect->className, "");
+QRVP_SQL_DATA_TYPE QRVPDbDialect::sqlDataType(const QRVString &name) const {
+  const auto found =
+      std::ranges::find(typeNames, name.view(), [](const char *type) { return std::string_view(type); });
+  if (found != typeNames.end()) return static_cast<QRVP_SQL_DATA_TYPE>(found - typeNames.begin());
+  return supportsUserDefinedTypes ? QRVP_DISTINCT : QRVP_NONE;
 }

@@ -1,4 +1,4 @@
-#include "QRVPDbManager.h"
+#include "QRVPDbDialect.h"
 
 #include <gtest/gtest.h>
 
@@ -30,6 +30,23 @@ TEST(PDbDialect, TakesOverWhatItDoesNotChange) {
   EXPECT_TRUE(version6.supportsJointrex && version6.supportsFullselectOnInsert &&
               version6.supportsTablespaces);
   EXPECT_FALSE(version6.base->supportsJointrex);
+}
+
+TEST(PDbDialect, NamesTheTypes) {
+  const QRVPDbDialect &version1 = QRVPDbDialect::of("HRX/TEST", "01.00.0000");
+  EXPECT_EQ(version1.sqlDataType("FLOAT"), QRVP_DOUBLE);  // the first of two
+  EXPECT_STREQ(version1.dataType(QRVP_DOUBLE), "FLOAT");
+  EXPECT_EQ(version1.sqlDataType("VARG"), QRVP_VARG);
+  for (const char *unknown : {"", "BLOB", "REAL", "integer", "INTEGER "})
+    EXPECT_EQ(version1.sqlDataType(unknown), QRVP_NONE) << unknown;
+
+  const QRVPDbDialect &version6 = QRVPDbDialect::of("HRX/TEST", "06.01.0000");
+  EXPECT_EQ(version6.sqlDataType("FLOAT"), QRVP_FLOAT);
+  EXPECT_STREQ(version6.dataType(QRVP_DOUBLE), "DOUBLE");
+  EXPECT_EQ(version6.sqlDataType("BIGINT"), QRVP_BIGINT);
+  EXPECT_EQ(version6.base->sqlDataType("REAL"), QRVP_REAL);
+  EXPECT_EQ(version6.sqlDataType("MONEY"), QRVP_DISTINCT);
+  EXPECT_EQ(version6.sqlDataType(""), QRVP_NONE);
 }
 
 }  // namespace
