@@ -1,8 +1,8 @@
 // How a build task builds its model: the parameter object of its mining function reads the task once more, for the
 // engine, and the engine makes the model.
 #include "QRVDMMiningTask.h"
-#include "QRVDemoClusteringParameters.h"
 #include "QRVTrace.h"
+#include "qrvDemogrClusterBuild.h"
 
 namespace {
 
@@ -10,11 +10,6 @@ short failed(const char *what, short rc) {
   QRVTRACE(QRV_MODELING, QRVTRC_MOST, what);
   QRVTRACE(QRV_MODELING, QRVTRC_MOST, "The error was rc = " << rc);
   return rc;
-}
-
-// Stands in for an engine that is still to come.
-short noEngine(const auto &, const std::unique_ptr<QRVHeadedModel> &) {
-  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1054);
 }
 
 }  // namespace
@@ -70,12 +65,11 @@ short QRVDMMiningTask::buildWith(const char *parameterClass, auto result, auto e
 }
 
 short QRVDMClusTask::buildModel() {
-  return buildWith<QRVDemoClusteringParameters>("QRVDemoClusteringParameters",
-                                                &QRVDemoClusteringParameters::ivClusteringResult,
-                                                noEngine<QRVDemoClusteringParameters>);
+  return buildWith<QRVDemoClusteringParameters>(
+      "QRVDemoClusteringParameters", &QRVDemoClusteringParameters::ivClusteringResult, qrvDemogrClusterBuild);
 }
 
-// The other mining functions have no parameter objects yet either.
+// There are no engines yet for the other mining functions.
 short QRVDMMiningTask::buildModel() {
   return refuse(1054);
 }

@@ -7,7 +7,8 @@ QRVDMValue::QRVDMValue(short &rc, QRVCallType callType, const QRVString &callNam
     : QRVDMBase(rc, callType, callName, locale, codePage, callId), ivXml(xml) {}
 
 QRVDMValue::QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml)
-    : QRVDMValue(rc, call.getCallType(), call.getCallName(), call.getLocale(), call.getCodePage(), xml) {}
+    : QRVDMValue(rc, call.getCallType(), call.getCallName(), call.getLocale(), call.getCodePage(), xml,
+                 call.getCallId()) {}
 
 short QRVDMValue::parse() {
   ivDocument.reset();

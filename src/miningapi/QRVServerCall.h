@@ -16,5 +16,13 @@ struct QRV_EXPORT QRVStpAnswer {
   void set(const QRVDMError *error) const;
 };
 
+// A text of any length, as the server passes it.
+struct QRVClob {
+  uint32_t length;
+  char text[1];  // so many bytes, without a NUL
+
+  std::string_view view() const { return {text, length}; }
+};
+
 // The code page of the call as the objects of the call take it: a CCSID in decimal.
 QRV_EXPORT QRVString qrvCodePageOf(const void *databaseInformation);

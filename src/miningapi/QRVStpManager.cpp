@@ -1,5 +1,7 @@
 #include "QRVStpManager.h"
 
+#include "QRVTrace.h"
+
 QRVStpManager::QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage,
                              const QRVCallId &callId, QRVStpAnswer answer, Connects connects)
     : QRVDMBase(rc, QRV_CALL_SQL, callName, QRVString::getDefaultLocale(), codePage, callId),
@@ -28,6 +30,38 @@ QRVStpManager::~QRVStpManager() {
 
 short QRVStpManager::stpCommit() {
   return ivDatabase && ivDatabase->commit(true) ? 0 : QRV_ERROR;
+}
+
+short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
+  error()->resetErrorState();
+  task.setDBInfo(*ivDatabase);
+  task.setModelId(model.lobId);
+  short rc = task.run();
+  if (rc < 0) {
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "QRVStpManager: run was not successful...");
+    // Without an error of its own it would look like a success or a warning.
+    if (task.getStatus() >= 0) task.exception(QRV_ERROR, QRV_MODELING, 1054);
+    ivAnswer.set(task.error());
+    return rc;
+  }
+
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the mining run was successful so write the model into the db...");
+  if (!task.getModel()) {
+    QRVTRACE(QRV_MODELING, QRVTRC_MOST, "No model found, but mining run was successfull???");
+    exception(QRV_ERROR, QRV_MODELING, 1054);
+    return QRV_ERROR;
+  }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
+  rc = task.getModel()->copyHeadedModelIntoDb(*ivDatabase, model);
+  if (rc < 0) {
+    QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Could not write the model into the database.");
+    error()->synchronizeWithKernelError();
+    stpSetSQLState();
+    return rc;
+  }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+           "The mining run was successful and the model was written into the database.");
+  return rc;
 }
 
 void QRVStpManager::exception(short severity, QRV_Component component, int32_t number,

@@ -1,9 +1,9 @@
 // The frame of one stored-procedure call: it starts the call's messaging, attaches the connection on which the
-// server called, and reports failures through the procedure's SQLSTATE and diagnostic text.
+// server called, runs a task and stores its model, and reports failures through the procedure's SQLSTATE and
+// diagnostic text.
 #pragma once
 
-#include "QRVDMBase.h"
-#include "QRVHRXDatabaseDescrCS.h"
+#include "QRVDMTask.h"
 #include "QRVServerCall.h"
 
 class QRV_EXPORT QRVStpManager : public QRVDMBase {
@@ -20,6 +20,10 @@ public:
   QRVHRXDatabaseDescrCS *getDatabaseDescr() { return ivDatabase.get(); }
   // Makes the caller's work durable at once.
   short stpCommit();
+
+  // Runs a task on the connection of the call and puts its model in the place of what was there. A failure changes
+  // nothing in the model table, and has been told to the server.
+  short run(QRVDMTask &task, const QRVLobLocator &model);
 
   // Raises a message and hands it to the server.
   void exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});

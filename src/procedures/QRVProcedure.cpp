@@ -1,7 +1,5 @@
 #include "QRVProcedure.h"
 
-#include "QRVTrace.h"
-
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work) {
   const QRVNewHandler newHandler;
@@ -21,6 +19,6 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
     server.answer.set("38M01", exception.what());
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, exception.what() << " in " << procedure.entryPoint);
   }
-  QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Leaving " << procedure.entryPoint);
+  QRVTRACE(QRV_MODELING, procedure.endTraceLevel, "Leaving " << procedure.entryPoint);
   return 0;
 }

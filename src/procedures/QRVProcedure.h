@@ -10,6 +10,7 @@
 #include <functional>
 
 #include "QRVStpManager.h"
+#include "QRVTrace.h"
 
 // SQLSTATE (6 bytes), the procedure's names, the diagnostic text (71 bytes), the information on the database.
 #define QRV_SERVER_BLOCK \
@@ -29,6 +30,7 @@ struct QRVProcedure {
   const char *callName;  // as the error and progress tables show it
   QRVCallId callId = {};
   QRVStpManager::Connects connects = QRVStpManager::ON_CALLER_CONNECTION;
+  QRVTRCLVL endTraceLevel = QRVTRC_BASIC;  // QRVTRC_NONE: the end of the call is not traced
 };
 
 // Runs the work between the start and the end of the call. It is left out when the call cannot start. No exception

@@ -42,8 +42,8 @@ protected:
 
 TEST_F(MiningTaskTest, ARunTellsItsFailureAndReportsItIntoTheTableOfTheTask) {
   EXPECT_EQ(failureOf("<MiningTask"), 1259);
-  EXPECT_EQ(failureOf(document), 1054);  // there is no engine yet
-  EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("1054|E|DM_test"));
+  EXPECT_EQ(failureOf(document), 2320);  // the table is empty
+  EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("2320|E|DM_test"));
 }
 
 }  // namespace
