@@ -37,3 +37,8 @@ struct QRVProcedure {
 // leaves the frame, and none passes for a success.
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work);
+// Any work is only looked at: a call can begin without memory.
+template <class Work>
+int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server, const Work &work) {
+  return qrvRunProcedure(procedure, server, std::function<void(QRVStpManager &)>(std::cref(work)));
+}

@@ -1,7 +1,6 @@
 // The nine procedures that build a model and store it: one for each mining function, times three ways in which the task
 // comes: as a text, or in a row of a table, with or without a call id. They differ in nothing but the lists at the end of
 // this file.
-#include <algorithm>
 #include <cstring>
 #include <span>
 
@@ -25,7 +24,7 @@ constexpr Parameter taskAsText[] = {{CLOB, "Task->data  : "}, {CALL_ID, "CallId 
                                     {TEXT, "IdColName   : "}, {TEXT, "Id          : "}};
 constexpr Parameter taskInRow[] = {{TEXT, "TaskTable    : "}, {TEXT, "TaskColName  : "},
                                    {TEXT, "TaskIdColName: "}, {TEXT, "TaskId       : "},
-                                   {CALL_ID, nullptr},  // some procedures are without it
+                                   {CALL_ID, nullptr},  // not with all procedures
                                    {TEXT, "TableName: "},     {TEXT, "Col.Name : "},
                                    {TEXT, "IdColName: "},     {TEXT, "Id       : "}};
 
@@ -44,22 +43,15 @@ class Arguments {
 public:
   Arguments(std::span<const Parameter> parameters, std::initializer_list<const void *> values,
             const short *nulls) {
-    const bool hasCallId = values.size() == parameters.size();
     for (const Parameter &parameter : parameters) {
-      if (parameter.type == CALL_ID && !hasCallId) continue;
+      if (parameter.type == CALL_ID && values.size() < parameters.size()) continue;
       const size_t i = ivList.size();
       ivList.push_back({parameter, nulls[i] < 0 ? nullptr : values.begin()[i]});
     }
   }
 
-  QRVCallId callId() const {
-    const auto id = std::ranges::find(ivList, CALL_ID, &Argument::type);
-    return QRVCallId(id == ivList.end() ? nullptr : static_cast<const unsigned char *>(id->value));
-  }
-  // The text of the task, unless it lies in a row.
-  std::optional<QRVString> task() const {
-    return ivList[0].type == CLOB ? std::optional(QRVString(ivList[0].view())) : std::nullopt;
-  }
+  bool haveTask() const { return ivList[0].type == CLOB; }
+  QRVString task() const { return QRVString(ivList[0].view()); }
   QRVLobLocator taskRow() const { return rowAt(0); }
   QRVLobLocator modelRow() const { return rowAt(ivList.size() - 4); }
 
@@ -71,7 +63,7 @@ public:
       QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Null value found at parameter " << i + 1);
       if (ivList[i].type != CALL_ID) isComplete = false;
     }
-    QRVTRACE(QRV_MODELING, QRVTRC_ALL, (task() ? "CCSID       : " : "CCSID    : ") << codePage);
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, (haveTask() ? "CCSID       : " : "CCSID    : ") << codePage);
     for (const Argument &argument : ivList) {
       if (argument.label) QRVTRACE(QRV_MODELING, QRVTRC_ALL, argument.label << argument.view());
       if (argument.type == CLOB)
@@ -105,14 +97,14 @@ std::optional<QRVString> readTask(QRVStpManager &manager, const QRVLobLocator &r
 }
 
 template <class Task>
-int build(QRVProcedure procedure, const char *banner, const Arguments &arguments,
-          const QRVServerBlock &server) {
-  procedure.callId = arguments.callId();
+int build(const QRVProcedure &procedure, const char *banner, std::span<const Parameter> parameters,
+          std::initializer_list<const void *> values, const short *nulls, const QRVServerBlock &server) {
   return qrvRunProcedure(procedure, server, [&](QRVStpManager &manager) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, banner);
+    const Arguments arguments(parameters, values, nulls);
     if (!arguments.check(manager.getCodePage())) return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
-    std::optional<QRVString> xml = arguments.task();
-    if (!xml) xml = readTask(manager, arguments.taskRow());
+    const std::optional<QRVString> xml =
+        arguments.haveTask() ? arguments.task() : readTask(manager, arguments.taskRow());
     if (!xml) return;
 
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Creating a new task object...");
@@ -128,30 +120,27 @@ int build(QRVProcedure procedure, const char *banner, const Arguments &arguments
 
 // ---- The procedures ------------------------------------------------------------------------------------------
 
-#define MODEL_ROW const char *table, const char *column, const char *idColumn, const char *id
-#define TASK_ROW const char *taskTable, const char *taskColumn, const char *taskIdColumn, const char *taskId
 #define SERVER const short *nulls, QRV_SERVER_BLOCK
+#define TASK_ROW const char *taskTable, const char *taskColumn, const char *taskIdColumn, const char *taskId
+#define MODEL_ROW const char *table, const char *column, const char *idColumn, const char *id
 
-#define BUILDS_FROM_TEXT(entryPoint, Task, callName, banner)                                                 \
-  extern "C" QRV_EXPORT int entryPoint(const QRVClob *task, const unsigned char *callId, MODEL_ROW,          \
-                                       SERVER) {                                                             \
-    return build<Task>({#entryPoint, callName}, banner,                                                      \
-                       {taskAsText, {task, callId, table, column, idColumn, id}, nulls}, QRV_SERVER_ANSWER); \
+#define BUILDS_FROM_TEXT(name, Task, call, banner)                                                      \
+  extern "C" QRV_EXPORT int name(const QRVClob *task, const unsigned char *callId, MODEL_ROW, SERVER) { \
+    return build<Task>({#name, call, QRVCallId(nulls[1] < 0 ? nullptr : callId)}, banner, taskAsText,   \
+                       {task, callId, table, column, idColumn, id}, nulls, QRV_SERVER_ANSWER);          \
   }
-#define BUILDS_FROM_ROW_WITH_CALL_ID(entryPoint, Task, callName, banner)                                    \
-  extern "C" QRV_EXPORT int entryPoint(TASK_ROW, const unsigned char *callId, MODEL_ROW, SERVER) {          \
-    return build<Task>({#entryPoint, callName}, banner,                                                     \
-                       {taskInRow,                                                                          \
-                        {taskTable, taskColumn, taskIdColumn, taskId, callId, table, column, idColumn, id}, \
-                        nulls},                                                                             \
-                       QRV_SERVER_ANSWER);                                                                  \
+#define BUILDS_FROM_ROW_WITH_CALL_ID(name, Task, call, banner)                                             \
+  extern "C" QRV_EXPORT int name(TASK_ROW, const unsigned char *callId, MODEL_ROW, SERVER) {               \
+    return build<Task>({#name, call, QRVCallId(nulls[4] < 0 ? nullptr : callId)}, banner, taskInRow,       \
+                       {taskTable, taskColumn, taskIdColumn, taskId, callId, table, column, idColumn, id}, \
+                       nulls, QRV_SERVER_ANSWER);                                                          \
   }
-#define BUILDS_FROM_ROW(entryPoint, Task, callName, banner, endTraceLevel)                              \
-  extern "C" QRV_EXPORT int entryPoint(TASK_ROW, MODEL_ROW, SERVER) {                                   \
-    return build<Task>(                                                                                 \
-        {#entryPoint, callName, {}, QRVStpManager::ON_CALLER_CONNECTION, endTraceLevel}, banner,        \
-        {taskInRow, {taskTable, taskColumn, taskIdColumn, taskId, table, column, idColumn, id}, nulls}, \
-        QRV_SERVER_ANSWER);                                                                             \
+#define BUILDS_FROM_ROW(name, Task, call, banner, ...)                                                    \
+  extern "C" QRV_EXPORT int name(TASK_ROW, MODEL_ROW, SERVER) {                                           \
+    return build<Task>({.entryPoint = #name, .callName = call __VA_OPT__(, ) __VA_ARGS__}, banner,        \
+                       taskInRow,                                                                         \
+                       {taskTable, taskColumn, taskIdColumn, taskId, table, column, idColumn, id}, nulls, \
+                       QRV_SERVER_ANSWER);                                                                \
   }
 
 // The name, the class of its task, the call name in the tables of the task, and the first line of the trace.
@@ -170,8 +159,9 @@ BUILDS_FROM_ROW_WITH_CALL_ID(qrv_spbuildRuleModelTC, QRVDMRuleTask, "DM_buildRul
                              "Stored Precedure: qrv_spbuildRuleModelTC(locator with callid)")
 
 BUILDS_FROM_ROW(qrv_spbuildClusModelT, QRVDMClusTask, "DM_buildClusModelCmd",
-                "Stored Precedure: qrv_spbuildClusModelCmd(locator without callid)", QRVTRC_NONE)
+                "Stored Precedure: qrv_spbuildClusModelCmd(locator without callid)",
+                .endTraceLevel = QRVTRC_NONE)
 BUILDS_FROM_ROW(qrv_spbuildClasModelT, QRVDMClasTask, "DM_buildClasModelCmd",
-                "Stored Precedure: qrv_spbuildClasModelT(locator without callid)", QRVTRC_BASIC)
+                "Stored Precedure: qrv_spbuildClasModelT(locator without callid)")
 BUILDS_FROM_ROW(qrv_spbuildRuleModelT, QRVDMRuleTask, "DM_buildRuleModelCmd",
-                "Stored Precedure: qrv_spbuildRuleModelCmd(locator without callid)", QRVTRC_BASIC)
+                "Stored Precedure: qrv_spbuildRuleModelCmd(locator without callid)")
