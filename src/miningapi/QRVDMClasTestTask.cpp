@@ -40,9 +40,7 @@ short QRVDMClasTestTask::defClasTestTask(const std::optional<QRVDMXml> &testData
 
 std::optional<QRVDMXml> QRVDMClasTestTask::getClasTestData() const {
   if (!task().miningData.contains()) return std::nullopt;
-  QRVDMXml xml;
-  task().miningData.get().buildXML(xml.text);
-  return xml;
+  return QRVDMXml::of(task().miningData.get());
 }
 
 // There is no engine for classification yet.

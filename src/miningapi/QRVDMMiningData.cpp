@@ -85,9 +85,7 @@ std::optional<QRVString> QRVDMMiningData::getFldAlias(const QRVString &column) c
 
 std::optional<QRVDMXml> QRVDMMiningData::genLogDataSpec() const {
   if (getNOColumns() == 0) return refuse(1102), std::nullopt;
-  QRVDMXml spec;
-  qrvFieldsFor(ivDocument.miningData.get(), QRVMiningField::CATEGORICAL).buildXML(spec.text);
-  return spec;
+  return QRVDMXml::of(qrvFieldsFor(ivDocument.miningData.get(), QRVMiningField::CATEGORICAL));
 }
 
 QRVLogicalDataSpec qrvFieldsFor(const QRVMiningData &data, QRVMiningField::Type ofUnknownType) {

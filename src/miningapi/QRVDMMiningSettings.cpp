@@ -26,7 +26,5 @@ short QRVDMMiningSettings::useDataSpec(const std::optional<QRVDMXml> &dataSpec) 
 std::optional<QRVDMXml> QRVDMMiningSettings::getDataSpec() const {
   const QRVLogicalDataSpec &dataSpec = getMiningSettings().logicalDataSpec.get();
   if (!dataSpec.miningField.contains()) return std::nullopt;
-  QRVDMXml xml;
-  dataSpec.buildXML(xml.text);
-  return xml;
+  return QRVDMXml::of(dataSpec);
 }

@@ -22,10 +22,7 @@ QRVDMMiningTask::Xml QRVDMMiningTask::getData(const std::optional<QRVString> &na
                                               int32_t missingMessage) const {
   if (!name) return refuse(missingMessage), std::nullopt;
   const QRVMiningData *data = task().miningData.find(*name);
-  if (!data) return std::nullopt;
-  QRVDMXml xml;
-  data->buildXML(xml.text);
-  return xml;
+  return data ? Xml(QRVDMXml::of(*data)) : std::nullopt;
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getTrainData() const {
@@ -38,9 +35,12 @@ QRVDMMiningTask::Xml QRVDMMiningTask::getValiData() const {
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getSettings() const {
   if (!task().miningSettings.contains()) return std::nullopt;
-  QRVDMXml xml;
-  task().miningSettings.get().buildXML(xml.text);
-  return xml;
+  return QRVDMXml::of(task().miningSettings.get());
+}
+
+short QRVDMMiningTask::setErrorTable(const std::optional<QRVString> &table) {
+  if (!table && !task().taskControl.contains()) return 0;
+  return QRVDMTask::setErrorTable(table);
 }
 
 // ---- A new task ----------------------------------------------------------------------------------------------

@@ -12,6 +12,8 @@ public:
   Xml getTrainData() const;
   Xml getValiData() const;
   Xml getSettings() const;
+  // Without a table, a task that says nothing about tables stays as it is.
+  short setErrorTable(const std::optional<QRVString> &table);
 
   short run() override;
 

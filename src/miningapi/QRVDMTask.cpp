@@ -15,10 +15,7 @@ void QRVDMTask::useTables() const {
   error()->setDatabaseInfo(errorTable, progressTable, ivDatabase);
 }
 
-// To remove the error table of a build task that names none has always left the task as it was. All others get the
-// element.
 short QRVDMTask::setErrorTable(const std::optional<QRVString> &table) {
-  if (!table && !taskControl().contains() && ivDocument.miningTask.contains()) return 0;
   table ? openTaskControl().errorTable.set(*table) : openTaskControl().errorTable.reset();
   return 0;
 }

@@ -2,6 +2,12 @@
 
 #include "QRVTrace.h"
 
+QRVDMXml QRVDMXml::of(const QRVXMLElement &element) {
+  QRVDMXml xml;
+  element.buildXML(xml.text);
+  return xml;
+}
+
 QRVDMValue::QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
                        const QRVString &codePage, const QRVString &xml, const QRVCallId &callId)
     : QRVDMBase(rc, callType, callName, locale, codePage, callId), ivXml(xml) {}
@@ -25,12 +31,6 @@ short QRVDMValue::parse() {
     default:
       return refuse(malformedMessage());
   }
-}
-
-QRVString QRVDMValue::buildXml() const {
-  QRVString xml;
-  ivDocument.buildXML(xml);
-  return xml;
 }
 
 short QRVDMValue::refuse(int32_t number, const QRVInserts &inserts) const {

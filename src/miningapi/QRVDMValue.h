@@ -15,8 +15,10 @@
 
 // The text of a mining value on its way into or out of an operation of another one. It may also be a single child
 // of the document, such as "<MiningData>...</MiningData>".
-struct QRVDMXml {
+struct QRV_EXPORT QRVDMXml {
   QRVString text;
+
+  static QRVDMXml of(const QRVXMLElement &element);
 };
 
 class QRV_EXPORT QRVDMValue : public QRVDMBase {
@@ -24,13 +26,13 @@ public:
   // An empty text is a value without content.
   QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
              const QRVString &codePage, const QRVString &xml, const QRVCallId &callId = {});
-  // A further value in the same call.
+  // For the same call, with its call id.
   QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml);
   virtual ~QRVDMValue() = default;
 
   // Reads the text; before this the value has no content. People may write '<', '>' and '&' as they are in it.
   short parse();
-  QRVString buildXml() const;
+  QRVString buildXml() const { return QRVDMXml::of(ivDocument).text; }
   const QRVDataMining &getDocument() const { return ivDocument; }
 
 protected:

@@ -177,8 +177,9 @@ class QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...)> {
   static constexpr bool changesValue = std::is_same_v<Result, short>;
   static constexpr QRVMethodCall::Shape shape = {2 + sizeof...(Inputs),
                                                  changesValue ? 2 : qrvIndicatorsOf<Result>};
-  static constexpr size_t pointers =
-      shape.arguments + 2 + (0 + ... + qrvIndicatorsOf<std::decay_t<Inputs>>)+shape.resultIndicators + 5;
+  // SELF has two indicators, and five pointers close every list.
+  static constexpr size_t inputIndicators = (0 + ... + qrvIndicatorsOf<std::decay_t<Inputs>>);
+  static constexpr size_t pointers = shape.arguments + 2 + inputIndicators + shape.resultIndicators + 5;
 
   template <size_t... i>
   static auto entryPoint(std::index_sequence<i...>) -> void (*)(decltype((void)i, static_cast<void *>(0))...);
