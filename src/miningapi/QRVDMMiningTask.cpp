@@ -7,6 +7,15 @@
 #include "QRVDMMiningSettings.h"
 #include "QRVTrace.h"
 
+namespace {
+
+QRVMiningData named(QRVMiningData data, const char *name) {
+  if (!data.name.contains()) data.name.set(name);
+  return data;
+}
+
+}  // namespace
+
 short QRVDMMiningTask::completeParse() {
   if (!ivDocument.miningTask.contains()) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "no mining task found");
@@ -45,57 +54,40 @@ short QRVDMMiningTask::setErrorTable(const std::optional<QRVString> &table) {
 
 // ---- A new task ----------------------------------------------------------------------------------------------
 
-short QRVDMMiningTask::defTask(Function function, const Xml &trainData, const Xml &validData,
+short QRVDMMiningTask::defTask(auto functionSettings, const Xml &trainData, const Xml &validData,
                                const Xml &settings) {
   if (!settings) return refuse(1264);
   if (!trainData) return refuse(1261);
   short rc = 0;
-  QRVDMMiningSettings givenSettings(rc, *this, settings->text);
-  if (rc < 0 || givenSettings.parse() < 0) return refuse(1267);
-  QRVDMMiningData givenTrain(rc, *this, trainData->text);
-  if (rc < 0 || givenTrain.parse() < 0) return refuse(1265);
-  QRVDMMiningData givenValid(rc, *this, validData.value_or(QRVDMXml()).text);
-  if (rc < 0 || givenValid.parse() < 0) return refuse(1266);
+  QRVDMMiningSettings how(rc, *this, settings->text);
+  if (rc < 0 || how.parse() < 0) return refuse(1267);
+  QRVDMMiningData train(rc, *this, trainData->text);
+  if (rc < 0 || train.parse() < 0) return refuse(1265);
+  QRVDMMiningData valid(rc, *this, validData.value_or(QRVDMXml()).text);
+  if (rc < 0 || valid.parse() < 0) return refuse(1266);
 
-  if (!givenTrain.getDocument().miningData.contains()) return refuse(1261);
-  if (!givenSettings.getMiningSettings().logicalDataSpec.contains()) return refuse(1253);
-
+  if (!train.getDocument().miningData.contains()) return refuse(1261);
+  if (!how.getMiningSettings().logicalDataSpec.contains()) return refuse(1253);
   ivDocument.reset();
-  QRVMiningTask &task = ivDocument.miningTask.add();
-  QRVMiningSettings &ownSettings = task.miningSettings.set(givenSettings.getMiningSettings());
-  switch (function) {
-    case CLUSTERING:
-      ownSettings.clusSettings.open();
-      break;
-    case CLASSIFICATION:
-      ownSettings.clasSettings.open();
-      break;
-    case RULES:
-      ownSettings.ruleSettings.open();
-      break;
-  }
+  QRVMiningSettings &own = ivDocument.miningTask.add().miningSettings.set(how.getMiningSettings());
+  (own.*functionSettings).open();
 
-  const auto named = [](QRVMiningData data, const char *name) {
-    if (!data.name.contains()) data.name.set(name);
-    return data;
-  };
-  const auto train = [&](const QRVMiningData &data) {
-    task.miningData.reset();
-    task.trainData.set(*task.miningData.add(data).name.get());
-  };
-  const QRVMiningData first = named(givenTrain.getDocument().miningData.get(), "trainData");
-  train(first);
-  if (test() < 0) return QRV_ERROR;
-
-  // What validates the tree must be as good as what trains it.
-  if (function == CLASSIFICATION && givenValid.getDocument().miningData.contains()) {
-    const QRVMiningData second = named(givenValid.getDocument().miningData.get(), "validData");
-    train(second);
-    if (test() < 0) return QRV_ERROR;
-    train(first);
-    task.validData.set(*task.miningData.add(second).name.get());
-  }
+  const QRVMiningData first = named(train.getDocument().miningData.get(), "trainData");
+  if (setTrainData(first) < 0) return QRV_ERROR;
+  if (!valid.getDocument().miningData.contains()) return 0;
+  // What validates a tree has to be as good as what trains it: it passes the test in that place.
+  const QRVMiningData second = named(valid.getDocument().miningData.get(), "validData");
+  if (setTrainData(second) < 0 || setTrainData(first) < 0) return QRV_ERROR;
+  QRVMiningTask &task = ivDocument.miningTask.open().front();
+  task.validData.set(*task.miningData.add(second).name.get());
   return 0;
+}
+
+short QRVDMMiningTask::setTrainData(const QRVMiningData &data) {
+  QRVMiningTask &task = ivDocument.miningTask.open().front();
+  task.miningData.reset();
+  task.trainData.set(*task.miningData.add(data).name.get());
+  return test();
 }
 
 // A categorical field may lie on whole numbers and texts, a numerical one on all numbers.
@@ -125,7 +117,7 @@ bool QRVDMMiningTask::findUsageType(std::optional<QRVFieldUsageEntry::UsageType>
 
 // Fields without an entry are active.
 short QRVDMClusTask::defClusTask(const Xml &trainData, const Xml &settings) {
-  if (defTask(CLUSTERING, trainData, {}, settings) < 0) return QRV_ERROR;
+  if (defTask(&QRVMiningSettings::clusSettings, trainData, {}, settings) < 0) return QRV_ERROR;
   const QRVMiningSettings &own = task().miningSettings.get();
   const size_t entries = own.fieldUsageEntry.get().size();
   if (entries > 0 && entries >= own.logicalDataSpec.get().miningField.get().size() &&
@@ -137,12 +129,12 @@ short QRVDMClusTask::defClusTask(const Xml &trainData, const Xml &settings) {
 }
 
 short QRVDMClasTask::defClasTask(const Xml &trainData, const Xml &validData, const Xml &settings) {
-  if (defTask(CLASSIFICATION, trainData, validData, settings) < 0) return QRV_ERROR;
+  if (defTask(&QRVMiningSettings::clasSettings, trainData, validData, settings) < 0) return QRV_ERROR;
   return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(1257);
 }
 
 short QRVDMRuleTask::defRuleTask(const Xml &trainData, const Xml &settings) {
-  if (defTask(RULES, trainData, {}, settings) < 0) return QRV_ERROR;
+  if (defTask(&QRVMiningSettings::ruleSettings, trainData, {}, settings) < 0) return QRV_ERROR;
   if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(1255);
   if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(1256);
   return 0;

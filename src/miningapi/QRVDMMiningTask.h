@@ -18,10 +18,8 @@ public:
   short run() override;
 
 protected:
-  enum Function { CLUSTERING, CLASSIFICATION, RULES };
-
-  // Begins the task anew. What fits together is checked: the fields of the settings and the columns of the data.
-  short defTask(Function function, const Xml &trainData, const Xml &validData, const Xml &settings);
+  // Begins the task anew, with the settings of one mining function, which may be empty.
+  short defTask(auto functionSettings, const Xml &trainData, const Xml &validData, const Xml &settings);
   // Whether the settings have a field for this use; without a type, a field that says nothing of its use.
   bool findUsageType(std::optional<QRVFieldUsageEntry::UsageType> type) const;
 
@@ -46,6 +44,7 @@ private:
   }
 
   Xml getData(const std::optional<QRVString> &name, int32_t missingMessage) const;
+  short setTrainData(const QRVMiningData &data);  // as the only data
   short test() const;
   short startRun();
 };
