@@ -5,9 +5,9 @@
 //   if (rc < 0 || data.parse() < 0 || data.setWhereClause("AGE > 30") < 0) return ...
 //   xml = data.buildXml();
 //
-// An operation that changes the value returns a status, negative for a refusal, which changes nothing. An operation
-// that answers returns std::optional, which is empty for what is absent and for a refusal; getStatus tells the two
-// apart. The reason of a refusal has been raised in both cases.
+// An operation that changes the value returns a status, negative for a refusal, after which the value is no good. An
+// operation that answers returns std::optional, which is empty for what is absent and for a refusal; getStatus tells
+// the two apart. The reason of a refusal has been raised in both cases.
 #pragma once
 
 #include "QRVDMBase.h"
