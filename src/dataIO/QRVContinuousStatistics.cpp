@@ -178,8 +178,8 @@ void QRVContinuousStatistics::makeAbsoluteLimits() {
   double lowest = absolute(ivLayout.lowestLimit), highest = absolute(ivLayout.highestLimit);
   if (!(lowest < highest)) {
     lowest = minimum;
-    highest =
-        maximum == 0 ? 1e-7 : maximum + std::abs(maximum) * 1e-7;  // the maximum lies in the last bucket
+    // Just above the maximum, which so lies in the last bucket.
+    highest = maximum == 0 ? 1e-7 : maximum + std::abs(maximum) * 1e-7;
   }
   if (ivLayout.unit < QRV_NICE_ABSOLUTE || deviation == 0)
     return setEqualLimits(lowest, highest, ivLayout.nbBuckets);
@@ -189,8 +189,8 @@ void QRVContinuousStatistics::makeAbsoluteLimits() {
     highest = std::min(highest, maximum);
   }
   const double width = niceWidth((highest - lowest) / ivLayout.nbBuckets);
-  const double first = std::floor(lowest / width), last = std::ceil(highest / width),
-               nbBuckets = last - first;
+  const double first = std::floor(lowest / width), last = std::ceil(highest / width);
+  const double nbBuckets = last - first;
   // Any other number comes out when the width is lost in the precision of the limits.
   if (nbBuckets >= 1 && nbBuckets <= 2 * ivLayout.nbBuckets + 2)
     setEqualLimits(first * width, last * width, static_cast<long>(nbBuckets));

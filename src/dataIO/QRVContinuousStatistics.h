@@ -28,11 +28,14 @@ enum QRV_WidthUnit : int {
   QRV_NICE_RANGE,
 };
 
+// Where the regular buckets lie: equal ones between the two limits, or each with limits of its own.
 struct QRVBucketLayout {
-  QRV_WidthUnit unit = QRV_ABSOLUTE;         // of all limits
-  long nbBuckets = 10;                       // equal ones between the two limits,
-  double lowestLimit = 0, highestLimit = 0;  // which are the extremes of the data unless lowest < highest
-  std::vector<double> limits = {};  // of each regular bucket, ascending; they hold in place of the above
+  QRV_WidthUnit unit = QRV_ABSOLUTE;  // of all limits
+  long nbBuckets = 10;
+  // Unless the lowest is below the highest, the extremes of the data are taken.
+  double lowestLimit = 0, highestLimit = 0;
+  // Ascending, one more than buckets. When there are any, only they and their unit count.
+  std::vector<double> limits = {};
 };
 
 class QRV_EXPORT QRVContinuousStatistics {
@@ -109,8 +112,9 @@ private:
   bool ivIsComplete = false;
   bool ivIsProvisional = false;  // the limits come from the first part of the data
 
-  std::vector<double> ivLimits;     // of the regular buckets; empty until they are known
-  double ivWidth = 0;               // of equal buckets; 0: each has its own
-  std::vector<long> ivFrequencies;  // these three by bucket number
+  std::vector<double> ivLimits;  // of the regular buckets; empty until they are known
+  double ivWidth = 0;            // of equal buckets; 0: each has its own
+  // By bucket number.
+  std::vector<long> ivFrequencies;
   std::vector<double> ivValuesSums, ivSquaresSums;
 };

@@ -46,7 +46,8 @@ private:
   void grow();
 
   Keys ivKeys;
-  std::vector<std::string> ivTexts;  // one of these two, by index
+  // The values by index, in the list for their kind.
+  std::vector<std::string> ivTexts;
   std::vector<double> ivNumbers;
   // A power of two, at least twice as many as values. The highest bits of a hash tell where to start looking.
   std::vector<Slot> ivSlots = std::vector<Slot>(16);

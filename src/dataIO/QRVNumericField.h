@@ -52,11 +52,12 @@ public:
   double getCycleLength() const { return ivCycleLength; }
 
   // ---- Statistics of continuous values --------------------------------------------------------------------
+  // They take one pass or two, as QRVContinuousStatistics tells. An update counts the current value.
   void initContStatistics();
-  void updateContStatistics();  // counts the current value in the first pass over the data,
+  void updateContStatistics();
   void completeContStatistics();
   bool secondPassNeeded() const;  // as far as the first has seen the data
-  void updateContStatistics2();   // and in the second
+  void updateContStatistics2();
   void completeContStatistics2();
   const QRVContinuousStatistics *getContStatistics() const { return ivContStatistics.get(); }  // null: none
   using QRVField::setStatistics;

@@ -10,8 +10,8 @@ class QRV_EXPORT QRVInSampleFilter : public QRVInputFilter {
 public:
   explicit QRVInSampleFilter(QRVDataInput &input) : QRVInputFilter(input) {}
 
-  // Each record passes with this probability, cut to whole percents; without a call, all of them do. The time
-  // of the call decides which.
+  // Each record passes with this probability, cut to whole percents; without a call, all of them do. Another
+  // call, later, makes another choice.
   void setSamplePercent(double percent);
 
   short open() override;
