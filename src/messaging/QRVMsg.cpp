@@ -75,7 +75,11 @@ QRVMsg::QRVMsg(const QRVCallSetup &setup)
       ivMemoryErrorText(ivCatalog->asUTF8(ivCatalog->text(memoryMessage, memoryText))),
       ivErrorLog(std::make_unique<QRVErrorLog>()),
       ivErrorTableName(setup.errorTable),
-      ivProgress(std::make_unique<QRVProgress>()) {}
+      ivProgress(std::make_unique<QRVProgress>()) {
+  // The report of memory exhaustion has a date, and ICU crashes when it lacks the memory to load what dates need.
+  static const std::string loaded =
+      QRVULogFile::timeStamp(setup.locale ? setup.locale->icuLocale() : icu::Locale());
+}
 
 // The connection may be gone when a thread ends without its last exit: nothing here uses it.
 QRVMsg::~QRVMsg() = default;

@@ -50,8 +50,8 @@ public:
     }
   }
 
-  bool haveTask() const { return ivList[0].type == CLOB; }
-  QRVString task() const { return QRVString(ivList[0].view()); }
+  bool hasTaskText() const { return ivList[0].type == CLOB; }
+  QRVString taskText() const { return QRVString(ivList[0].view()); }
   QRVLobLocator taskRow() const { return rowAt(0); }
   QRVLobLocator modelRow() const { return rowAt(ivList.size() - 4); }
 
@@ -63,7 +63,7 @@ public:
       QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Null value found at parameter " << i + 1);
       if (ivList[i].type != CALL_ID) isComplete = false;
     }
-    QRVTRACE(QRV_MODELING, QRVTRC_ALL, (haveTask() ? "CCSID       : " : "CCSID    : ") << codePage);
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, (hasTaskText() ? "CCSID       : " : "CCSID    : ") << codePage);
     for (const Argument &argument : ivList) {
       if (argument.label) QRVTRACE(QRV_MODELING, QRVTRC_ALL, argument.label << argument.view());
       if (argument.type == CLOB)
@@ -104,7 +104,7 @@ int build(const QRVProcedure &procedure, const char *banner, std::span<const Par
     const Arguments arguments(parameters, values, nulls);
     if (!arguments.check(manager.getCodePage())) return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
     const std::optional<QRVString> xml =
-        arguments.haveTask() ? arguments.task() : readTask(manager, arguments.taskRow());
+        arguments.hasTaskText() ? arguments.taskText() : readTask(manager, arguments.taskRow());
     if (!xml) return;
 
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Creating a new task object...");

@@ -43,7 +43,7 @@ TEST(Build, CallsOnSeveralThreadsLeaveEachOtherAlone) {
     database.run("INSERT INTO CONSTANT VALUES ('x'), ('x')");
   }
   setenv("QRV_JW_TRACELEVEL", "ALL", true);
-  setenv("QRV_JW_TRACEFILE", (folder / "trace.log").c_str(), true);
+  setenv("TMPDIR", folder.path().c_str(), true);  // for the trace
   const auto callOften = [&](const char *table, const char *expected) {
     hrx::Database database(file);
     const hrx::Database::Loan loan(database);
@@ -53,7 +53,7 @@ TEST(Build, CallsOnSeveralThreadsLeaveEachOtherAlone) {
       constant(callOften, "CONSTANT", "38M00 E 3183: No active field is left.");
   good.join();
   constant.join();
-  unsetenv("QRV_JW_TRACEFILE");
+  unsetenv("TMPDIR");
   unsetenv("QRV_JW_TRACELEVEL");
 }
 
