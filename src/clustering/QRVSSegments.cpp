@@ -4,6 +4,19 @@
 
 namespace {
 
+constexpr size_t cvStep = 8;  // rows grow by so many columns, and so many are added up at once
+
+// Adds up value(term, column) over all terms, for each column.
+template <class Term, class Value>
+void sumRows(const std::vector<Term> &terms, std::span<double> sums, Value value) {
+  for (size_t first = 0; first < sums.size(); first += cvStep) {
+    double sum[cvStep] = {};
+    for (const Term &term : terms)
+      for (size_t i = 0; i < cvStep; ++i) sum[i] += value(term, first + i);
+    std::ranges::copy(sum, &sums[first]);
+  }
+}
+
 double share(double votes, double allVotes) {
   return allVotes > 0 ? votes / allVotes : 0;
 }
@@ -37,15 +50,6 @@ void QRVSSegments::setRowLength(size_t length) {
   ivRows = std::move(rows);
   ivRowLength = length;
   ivScores.resize(length);
-}
-
-void QRVSSegments::sumRows(std::span<const Term> terms, double *sums) const {
-  for (size_t first = 0; first < ivRowLength; first += cvStep) {
-    double sum[cvStep] = {};
-    for (const auto &[row, factor] : terms)
-      for (size_t i = 0; i < cvStep; ++i) sum[i] += factor * row[first + i];
-    std::copy_n(sum, cvStep, sums + first);
-  }
 }
 
 void QRVSSegments::open() {
@@ -118,23 +122,23 @@ std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) c
 // ---- Votes -------------------------------------------------------------------------------------------------------
 
 // The row with the votes for a value.
-QRVSSegments::Term QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
+QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
   const QRVSActiveField &active = ivFields[field];
   const FieldRows &rows = ivFieldRows[field];
   if (!active.isContinuous()) return {rowAt(rows.votes + value.row), value.rootWeight};
 
   // Each bucket votes with its members that lie near the number.
-  ivBucketTerms.clear();
+  ivBuckets.clear();
   const std::vector<double> &limits = active.getLimits();
   double below = active.similarityUpTo(limits[0] - value.number);
   for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
     const double upTo = active.similarityUpTo(limits[bucket] - value.number);
-    if (upTo > below)
-      ivBucketTerms.push_back({rowAt(rows.votes + bucket), value.rootWeight * (upTo - below)});
+    if (upTo > below) ivBuckets.push_back({rowAt(rows.votes + bucket), value.rootWeight * (upTo - below)});
     below = upTo;
   }
   double *votes = rowAt(rows.sum);
-  sumRows(ivBucketTerms, votes);
+  sumRows(ivBuckets, {votes, ivRowLength},
+          [](const Votes &bucket, size_t column) { return bucket.factor * bucket.row[column]; });
   if (active.getRows()[0].takesPart) addOpenBuckets(field, value, votes);
 
   const double *members =
@@ -161,15 +165,14 @@ void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &va
 }
 
 std::span<const double> QRVSSegments::score(const Record &record, double threshold) {
-  ivTerms.clear();
-  for (size_t field = 0; field < record.size(); ++field) {
-    if (record[field].row < 0) continue;
-    const double weight = ivFields[field].getWeight();
-    const auto [votes, factor] = votesFor(field, record[field]);
-    ivTerms.push_back({votes, weight * factor});
-    ivTerms.push_back({rowAt(ivFieldRows[field].members), -weight * threshold});
-  }
-  sumRows(ivTerms, ivScores.data());
+  ivBallots.clear();
+  for (size_t field = 0; field < record.size(); ++field)
+    if (record[field].row >= 0)
+      ivBallots.push_back(
+          {votesFor(field, record[field]), rowAt(ivFieldRows[field].members), ivFields[field].getWeight()});
+  sumRows(ivBallots, ivScores, [threshold](const Ballot &field, size_t column) {
+    return field.weight * (field.votes.factor * field.votes.row[column] - threshold * field.members[column]);
+  });
   return {ivScores.data(), ivSegments.size()};
 }
 

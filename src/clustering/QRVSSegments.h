@@ -64,12 +64,16 @@ public:
   std::vector<double> calculateProbabilities(size_t field);
 
 private:
-  static constexpr size_t cvStep = 8;  // rows grow by so many columns, and are summed so many at once
-
-  // A row and how often it goes into a sum.
-  struct Term {
+  // The votes for a value: a row, times a factor.
+  struct Votes {
     const double *row;
     double factor;
+  };
+  // What one field says about a record.
+  struct Ballot {
+    Votes votes;
+    const double *members;
+    double weight;
   };
   struct FieldRows {
     size_t members, votes,
@@ -77,14 +81,13 @@ private:
   };
 
   double *rowAt(size_t row) { return &ivRows[row * ivRowLength]; }
-  void sumRows(std::span<const Term> terms, double *sums) const;
   void setRowLength(size_t length);
 
   void addMembers(long segment, size_t field, long row, long count);
   std::span<const long> getFrequencies(long segment, size_t field) const;
   QRVSActiveField::Value getValue(long segment, size_t field, long row) const;
 
-  Term votesFor(size_t field, const QRVSActiveField::Value &value);
+  Votes votesFor(size_t field, const QRVSActiveField::Value &value);
   void addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes);
   long addVotesOfMembers(long segment, size_t field, std::span<double> votes);
 
@@ -96,8 +99,9 @@ private:
   std::vector<QRVDBasicPartition> ivSegments;
 
   std::vector<FieldRows> ivFieldRows;
-  size_t ivNbRows = 0, ivRowLength = cvStep;
+  size_t ivNbRows = 0, ivRowLength = 0;
   std::vector<double> ivRows;    // one after the other
   std::vector<double> ivScores;  // of the current record
-  std::vector<Term> ivTerms, ivBucketTerms;
+  std::vector<Ballot> ivBallots;
+  std::vector<Votes> ivBuckets;
 };

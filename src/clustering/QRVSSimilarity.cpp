@@ -21,8 +21,15 @@ double calcSimilarity(double distance, double unit) {
   return exponent < -307 ? 0 : std::exp(exponent);
 }
 
-QRVSIntegralTable::QRVSIntegralTable(double unit)
-    : ivWhole(unit * std::sqrt(std::numbers::pi / std::numbers::ln2)),
-      ivScale(std::sqrt(2 * std::numbers::ln2) / unit) {
-  for (size_t i = 0; i < ivIntegrals.size(); ++i) ivIntegrals[i] = ivWhole * integrateExacter(i * cvStep);
+QRVSIntegralTable::QRVSIntegralTable(double unit) {
+  constexpr double step = 0.005;  // in standard deviations of the bell
+  const double whole = unit * std::sqrt(std::numbers::pi / std::numbers::ln2);
+  ivStepsPerUnit = std::sqrt(2 * std::numbers::ln2) / unit / step;
+  ivIntegrals.front() = 0;
+  ivIntegrals.back() = whole;
+  for (int i = 0; i <= cvNbSteps; ++i) {
+    const double integral = whole * integrateExacter(i * step);
+    ivIntegrals[cvNbSteps + 1 + i] = integral;
+    ivIntegrals[cvNbSteps + 1 - i] = whole - integral;
+  }
 }

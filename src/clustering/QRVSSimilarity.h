@@ -2,6 +2,7 @@
 // curve is a bell, 2^-(distance/unit)^2.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -15,16 +16,14 @@ public:
 
   // The similarity to 0 of all numbers below this one, added up.
   double upTo(double number) const {
-    const double z = number * ivScale, distance = std::abs(z);
-    if (!(distance <= cvEnd)) return z < 0 ? 0 : ivWhole;
-    const double integral = ivIntegrals[static_cast<int>(distance / cvStep + 0.5)];
-    return z > 0 ? integral : ivWhole - integral;
+    const double steps = number * ivStepsPerUnit, end = steps < 0 ? -cvNbSteps - 1 : cvNbSteps + 1;
+    const double position = std::abs(steps) <= cvNbSteps ? steps : end;
+    return ivIntegrals[static_cast<int>(position + cvNbSteps + 1.5)];
   }
 
 private:
-  static constexpr double cvStep = 0.005, cvEnd = 3.5;  // in standard deviations of the bell
+  static constexpr int cvNbSteps = 700;  // to either side; beyond them, nothing is similar
 
-  std::array<double, 701>
-      ivIntegrals;  // up to each step from 0 to the end; the lower half is its mirror image
-  double ivWhole, ivScale;
+  std::array<double, 2 * cvNbSteps + 3> ivIntegrals;
+  double ivStepsPerUnit;
 };

@@ -1,0 +1,265 @@
+#include "QRVSSegmentationModel.h"
+
+#include <functional>
+#include <sstream>
+
+#include "folder.h"
+#include "messaging.h"
+#include "records.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// One build over records that stand in the test, a text for each record: "m|clerk|".
+class Clustering {
+public:
+  explicit Clustering(std::initializer_list<std::pair<const char *, QRV_FieldType>> names) {
+    for (const auto &[name, type] : names)
+      fields.push_back({qrvIsNumeric(type) ? static_cast<QRVField *>(&data.add<QRVNumericField>(name, type))
+                                           : &data.add<QRVCategoricalField>(name, type)});
+  }
+  void append(const char *records) {
+    std::istringstream lines(records);
+    for (std::string line; std::getline(lines, line, ' ');) {
+      std::vector<Records::Value> record;
+      std::istringstream values(line + '|');
+      for (std::string value; std::getline(values, value, '|');)
+        record.push_back(value.empty() ? Records::Value() : value);
+      data.append(record);
+    }
+  }
+
+  short build() { return QRVSSegmentationModel(data, fields, settings, result).build(); }
+
+  // The members of each cluster, and how good all are.
+  std::string summary() const {
+    std::ostringstream text;
+    for (const QRVDCluster &cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+      text << cluster.getFrequency() << ' ';
+    const std::string written = document();
+    const size_t quality = written.find("x-quality=\"") + 11;
+    text << std::fixed << std::stod(written.substr(quality));
+    return text.str();
+  }
+  std::string document() const {
+    std::ostringstream text;
+    QRVUXMLostream xml(text);
+    EXPECT_EQ(result.saveResults(xml), 0);
+    return text.str();
+  }
+
+  Records data;
+  std::vector<QRVFieldSettings> fields;
+  QRVSSettings settings;
+  QRVDClusteringResult result;
+};
+
+class SegmentationModelTest : public MessagingTest {
+protected:
+  void SetUp() override { start({.connection = &connection}); }
+  ~SegmentationModelTest() override {
+    while (QRVMsg::instanceExists()) QRVMsg::exit();  // before the connection goes
+  }
+  int32_t currentError() const { return QRVMsg::getInstance()->currentError().number; }
+  std::string errors() const { return contentOf(errorLog); }
+
+  Connection connection;
+};
+
+std::vector<double> qualities(const QRVDClusteringResult &result) {
+  std::vector<double> qualities;
+  for (const QRVDCluster &cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+    qualities.push_back(cluster.quality);
+  return qualities;
+}
+
+const char people[] =
+    "m|clerk|n f|nurse|s m|clerk|s f|nurse|n m|smith|n f|nurse|s m|clerk|n f|clerk|s m|smith|n f|nurse|s";
+
+}  // namespace
+
+TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
+  clustering.append(people);
+  const std::string progressFile = folder / "progress";
+  QRVMsg::getInstance()->iinitStatusFile(progressFile);
+  ASSERT_EQ(clustering.build(), 0);
+
+  EXPECT_EQ(clustering.summary(), "3 5 2 0.824561");
+  EXPECT_THAT(qualities(clustering.result),
+              ElementsAre(testing::DoubleNear(0.851852, 1e-6), testing::DoubleNear(0.786667, 1e-6), 1));
+  std::vector<double> fieldQualities;
+  for (const QRVFieldSettings &settings : clustering.fields)
+    fieldQualities.push_back(clustering.result.getClusteringField(*settings.field).quality);
+  EXPECT_THAT(fieldQualities, ElementsAre(0.5, testing::DoubleNear(0.36, 1e-9), 0.5));
+  const QRVDCluster &nurses = clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION)[1];
+  EXPECT_EQ(nurses.name, "2");
+  EXPECT_THAT(nurses.center, ElementsAre(0, 1, 0.2, 0.8, 0, 0.2, 0.8));
+  EXPECT_THAT(clustering.document(), HasSubstr("0.555556 0.0666667 1</Array>"));
+
+  std::vector<std::string>
+      phases;  // a status is fifteen lines, the phase is the first and the message the sixth
+  std::string passes;
+  std::istringstream progress(contentOf(progressFile));
+  std::string line;
+  for (int i = 0; std::getline(progress, line); ++i) {
+    if (i % 15 == 0 && (phases.empty() || phases.back() != line)) phases.push_back(line);
+    if (i % 15 == 5) passes = line;
+    if (i % 15 > 5 && i % 15 < 9) passes += " " + line;
+  }
+  EXPECT_THAT(phases, ElementsAre("3050", "3051", "3052", "3056", "3054"));
+  EXPECT_EQ(passes, "3071 1 3 0.825");
+}
+
+TEST_F(SegmentationModelTest, NumbersAreAlikeWithinTheirScale) {
+  Clustering clustering({{"AGE", QRV_NUMERIC}});
+  clustering.append("20 20 22 60 60 25 62 58 20 60");
+  clustering.fields[0].similarityScale = 10;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "5 5 0.964445");
+  EXPECT_THAT(qualities(clustering.result),
+              ElementsAre(testing::DoubleNear(0.950414, 1e-6), testing::DoubleNear(0.978476, 1e-6)));
+}
+
+// Categories, discrete numbers and continuous ones, with missing values and an outlier. The figures come from an
+// independent, slow computation that asks every member for its vote.
+TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
+  const auto weighting = [](QRV_WeightingType type) {
+    return [type](Clustering &each) {
+      for (QRVFieldSettings &settings : each.fields) settings.valueWeighting = type;
+    };
+  };
+  const auto outliers = [](QRV_OutlierTreatment treatment) {
+    return [treatment](Clustering &each) {
+      auto &kids = static_cast<QRVNumericField &>(*each.fields[1].field);
+      auto &age = static_cast<QRVNumericField &>(*each.fields[2].field);
+      kids.setLimits(0, 3);
+      kids.setOutlierTreatment(treatment);
+      age.setLimits(25, 65);
+      age.setOutlierTreatment(treatment);
+    };
+  };
+  Records *pairs = new Records({{"clerk", "nurse", "0.75"}, {"clerk", "nobody", "1"}});
+  pairs->add<QRVCategoricalField>("A", QRV_CATEGORICAL);
+  pairs->add<QRVCategoricalField>("B", QRV_CATEGORICAL);
+  pairs->add<QRVNumericField>("SIMILARITY", QRV_CONTINUOUS);
+  const QRVDValueMapping similarities{std::unique_ptr<QRVDataSourceInput>(pairs)};
+
+  const struct {
+    const char *name;
+    std::function<void(Clustering &)> change;
+    const char *expected;
+  } cases[] = {
+      {"no settings", [](Clustering &) {}, "2 7 8 6 1 0.794111"},
+      {"field weights",
+       [](Clustering &each) {
+         each.fields[0].weight = 3;
+         each.fields[2].weight = 0.5;
+       },
+       "10 8 6 0.831199"},
+      {"log", weighting(QRV_LOG), "2 6 8 1 6 1 0.808670"},
+      {"prob", weighting(QRV_PROB), "2 6 8 1 6 1 0.808928"},
+      {"compLog", weighting(QRV_COMP_LOG), "9 8 1 6 0.762982"},
+      {"compProb", weighting(QRV_COMP_PROB), "9 6 1 6 2 0.764113"},
+      {"outliers as they are", outliers(QRV_AS_IS), "10 7 6 1 0.724625"},
+      {"outliers as missing", outliers(QRV_AS_MISSING), "10 7 6 0.765619"},
+      {"outliers as extreme", outliers(QRV_AS_EXTREME), "9 1 8 6 0.738413"},
+      {"similarity scales",
+       [](Clustering &each) {
+         each.fields[1].similarityScale = 3;
+         each.fields[2].similarityScale = 20;
+       },
+       "15 8 1 0.802348"},
+      {"similarities of categories", [&](Clustering &each) { each.fields[0].similarities = &similarities; },
+       "13 7 2 1 1 0.680052"},
+      {"similarity threshold", [](Clustering &each) { each.settings.similarityThreshold = 0.75; },
+       "5 2 7 3 1 3 2 1 0.872776"},
+      {"at most two clusters",
+       [](Clustering &each) {
+         each.settings.similarityThreshold = 0.75;
+         each.settings.maxNbOfSegments = 2;
+       },
+       "13 11 0.568808"},
+      {"a cycle",
+       [](Clustering &each) {
+         static_cast<QRVNumericField &>(*each.fields[1].field).setCycle(0, 5);
+         each.fields[1].similarityScale = 1;
+       },
+       "10 8 6 0.739791"},
+  };
+  for (const auto &[name, change, expected] : cases) {
+    SCOPED_TRACE(name);
+    Clustering clustering(
+        {{"JOB", QRV_CATEGORICAL}, {"KIDS", QRV_DISCRETE_NUMERIC}, {"AGE", QRV_CONTINUOUS}});
+    clustering.append(
+        "clerk|0|28 clerk|2|37 |4|66 |1|25 clerk|2|38 smith|4|95 clerk|0|28 nurse|2| smith|4|67 |0|25 "
+        "nurse|1|45 "
+        "smith|3|72 clerk|1|24 nurse|1|44 smith|4|63 clerk|0|24 nurse|1|35 smith|4|59 |0|29 nurse|3|38 "
+        "smith|4|64 "
+        "clerk|1|20 smith|3|43 nurse|4|");
+    change(clustering);
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_EQ(clustering.summary(), expected);
+  }
+}
+
+TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
+  for (const auto &[minutes, expected] :
+       {std::pair(0, "7 2 3 1 0.798942"), std::pair(1, "7 2 2 1 1 0.819209")}) {
+    Clustering clustering({{"A", QRV_CATEGORICAL}, {"B", QRV_CATEGORICAL}, {"C", QRV_CATEGORICAL}});
+    clustering.append("a|x|q b|x|q b|x|q b|y|q c|y|p b|z|q b|z|q c|x|p a|y|p a|y|q a|z|p b|z|q b|z|q");
+    clustering.settings.desiredExecTime = minutes;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_EQ(clustering.summary(), expected);
+  }
+}
+
+TEST_F(SegmentationModelTest, SupplementaryFieldsAreDescribedAndDoNotVote) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"COUNTRY", QRV_CATEGORICAL}, {"AGE", QRV_NUMERIC}});
+  clustering.append("m|uk|20 f|uk|30 m|uk|40 f|uk|50");
+  clustering.fields[2].usage = QRV_SUPPLEMENTARY;
+  ASSERT_EQ(clustering.build(), 0);  // and so is a field that is the same for nearly everybody
+  EXPECT_THAT(errors(), HasSubstr("W 3182: A nearly constant field is used as supplementary: COUNTRY"));
+  EXPECT_EQ(clustering.summary(), "2 2 1.000000");
+  EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0].discreteStatistics.size(), 3);
+}
+
+TEST_F(SegmentationModelTest, RecordsWithoutActiveValuesJoinNoCluster) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"AGE", QRV_NUMERIC}});
+  clustering.append("m|20 f|30 |1 |2 |3 |4 |5 |6 |7 |8 |9 |10 |11 m|40 f|50");
+  clustering.fields[1].usage = QRV_SUPPLEMENTARY;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "2 2 1.000000");
+  EXPECT_EQ(currentError(), 3184);
+}
+
+TEST_F(SegmentationModelTest, DataWithoutRecordsOrDifferencesIsRefused) {
+  Clustering empty({{"SEX", QRV_CATEGORICAL}});
+  EXPECT_LT(empty.build(), 0);
+  EXPECT_EQ(currentError(), 3101);
+
+  QRVMsg::getInstance()->iresetMessage();
+  Clustering constant({{"SEX", QRV_CATEGORICAL}});
+  constant.append("m m m");
+  EXPECT_LT(constant.build(), 0);
+  EXPECT_EQ(currentError(), 3183);
+}
+
+TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {
+  database.run(
+      "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, "
+      "KERNELPHASE "
+      "VARCHAR(500), KERNELINFO CLOB(1M), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, "
+      "QUALITYMEASURE "
+      "VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), "
+      "CANCELREQUEST "
+      "INTEGER)");
+  ASSERT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0);
+  ASSERT_EQ(QRVMsg::getInstance()->iwriteCancelRequest(), 0);
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+  clustering.append("m f");
+  EXPECT_LT(clustering.build(), 0);
+  EXPECT_EQ(currentError(), 3180);
+}
