@@ -1,5 +1,6 @@
-// Scoring records against clusters, the inner loop of clustering: nanoseconds for one record, cluster and field ("ns"),
-// and how many times as long that takes ("bare") as reading nothing but the same rows of votes and members.
+// Scoring records against clusters, the inner loop of clustering: nanoseconds for one record, cluster and
+// field ("ns"), and how many times as long that takes ("bare") as reading nothing but the same rows of votes
+// and members.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

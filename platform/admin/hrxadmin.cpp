@@ -4,7 +4,7 @@
 #include <cstring>
 
 void sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status) {
-  constexpr float processorSpeed = 2e-7f;
+  constexpr float processorSpeed = 2.5e-8f;
   constexpr int32_t unknownToken = -1;
 
   *status = {};

@@ -10,7 +10,8 @@ void warn(int32_t message, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
 }
 
-// Sums of such similarities are exact. So votes depend on who the members are, and not on the order in which they came.
+// Sums of such similarities are exact. So votes depend on who the members are, and not on the order in which
+// they came.
 double rounded(double similarity) {
   constexpr double steps = 1L << 36;
   return std::round(similarity * steps) / steps;
@@ -77,7 +78,8 @@ void QRVSActiveField::compareNumbers(const QRVNumericField &field) {
   }
 }
 
-// Values beyond the limits of the histogram lie in the open buckets. These take part when outliers count as they are.
+// Values beyond the limits of the histogram lie in the open buckets. These take part when outliers count as
+// they are.
 void QRVSActiveField::layOutBuckets(const QRVNumericField &field) {
   const QRVContinuousStatistics &statistics = *field.getContStatistics();
   const long last = statistics.getNbBuckets() + 1;
@@ -87,7 +89,7 @@ void QRVSActiveField::layOutBuckets(const QRVNumericField &field) {
     const double width = bucket.upperLimit - bucket.lowerLimit;
     const bool isOpen = i == 0 || i == last;
     ivRows.push_back({.takesPart = !isOpen || field.getOutlierTreatment() == QRV_AS_IS,
-                      .perMember = width > 0 ? 1 / width : 0});
+                      .density = width > 0 ? 1 / width : 0});
     if (i < last) ivLimits.push_back(bucket.upperLimit);
   }
 }

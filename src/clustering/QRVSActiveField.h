@@ -1,9 +1,9 @@
-// An active field is one that has a vote in the clustering. This class knows how alike any two values of the field are,
-// and how much a vote counts.
+// An active field is one that has a vote in the clustering. This class knows how alike any two values of the
+// field are, and how much a vote counts.
 //
-// Its values have numbers, the rows of QRVSSegments: of a discrete field the value index, of a continuous one the bucket
-// of its histogram. Everything is prepared after the statistics of the field are complete, and stays as it is while the
-// records are read.
+// Its values have numbers, the rows of QRVSSegments: of a discrete field the value index, of a continuous one
+// the bucket of its histogram. Everything is prepared after the statistics of the field are complete, and
+// stays as it is while the records are read.
 #pragma once
 
 #include <optional>
@@ -30,17 +30,16 @@ public:
 
   double getWeight() const { return ivWeight; }  // of the field among all fields
   QRV_WeightingType getValueWeighting() const { return ivValueWeighting; }
-  // The rarer a value, the more it says that two records share it. Takes the part of all records that are like each
-  // value.
+  // The rarer a value, the more it says that two records share it. The probabilities are the parts of all
+  // records that are like each value.
   void setValueWeights(const std::vector<double> &probabilities);
 
-  // ---- Values ----------------------------------------------------------------------------------------------------
+  // ---- Values ---------------------------------------------------------------------------------------------
   struct Row {
     double weight = 1;      // of a member with this value, among all members
     double rootWeight = 1;  // both sides of a vote bring in the root of their weight
     bool takesPart = true;  // not when it is an outlier that the task has taken out
-    double perMember =
-        0;  // continuous fields: the members lie evenly in their bucket, so much of each in one unit
+    double density = 0;     // of one member in its bucket, where members count as evenly spread
   };
   const std::vector<Row> &getRows() const { return ivRows; }
 
@@ -51,12 +50,12 @@ public:
   Value getCurrentValue() const;
   Value getValueOfNumber(double number) const;  // of a continuous field
 
-  // ---- Similarity ------------------------------------------------------------------------------------------------
+  // ---- Similarity -----------------------------------------------------------------------------------------
   // Calls take(row, votes) for everything that a member with this value adds to the votes for some value.
   template <class Take>
   void forEachVote(long row, Take take) const {
     const double rootWeight = ivRows[row].rootWeight;
-    if (isContinuous()) return take(row, rootWeight * ivRows[row].perMember);
+    if (isContinuous()) return take(row, rootWeight * ivRows[row].density);
     take(row, rootWeight * ivSimilarities.getElement(row, row));
     if (ivSimilarities.getState() == QRVMAT_SYMM_DENSE) {
       for (long other = 0; other < ivSimilarities.getNbRows(); ++other)
@@ -66,7 +65,7 @@ public:
         if (other != row) take(other, rootWeight * similarity);
     }
   }
-  // Of a continuous field: the limits of its regular buckets, and the similarity of 0 to all numbers below this one.
+  // Of a continuous field: the limits of its regular buckets, and how alike 0 is to all numbers below this one.
   const std::vector<double> &getLimits() const { return ivLimits; }
   double similarityUpTo(double number) const { return ivIntegrals->upTo(number); }
 

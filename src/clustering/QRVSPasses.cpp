@@ -78,7 +78,7 @@ QRVSTimeBudget::Answer QRVSSegmentationModel::calcExecTimeIsEnough(QRVSPhase pha
   return ivTimeBudget.calcExecTimeIsEnough(phase, ivWork);
 }
 
-// ---- One pass ----------------------------------------------------------------------------------------------------
+// ---- One pass ---------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::startPass() {
   if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
@@ -147,8 +147,8 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   ++ivWork.processedRecords;
 }
 
-// The part of the records that changed their segment, as far as the sizes show it. 0 also when it has not become smaller,
-// so that the passes end.
+// The part of the records that changed their segment, as far as the sizes show it. 0 also when it has not
+// become smaller, so that the passes end.
 double QRVSSegmentationModel::movedShare(std::vector<long> before, const std::vector<long> &now) const {
   before.resize(now.size());
   double moved = 0;
@@ -158,7 +158,7 @@ double QRVSSegmentationModel::movedShare(std::vector<long> before, const std::ve
   return share < ivMovedShare ? share : 0;
 }
 
-// ---- Quality -----------------------------------------------------------------------------------------------------
+// ---- Quality ----------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::calculateQuality() {
   ivQuality = ivSegments->calculateCondorcet();

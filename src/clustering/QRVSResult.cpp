@@ -50,10 +50,10 @@ short QRVSSegmentationModel::copyRestInResult() {
   return ivResult.setClusterSimilarities(ivQuality.similarities);
 }
 
-// ---- Centres -----------------------------------------------------------------------------------------------------
+// ---- Centres ----------------------------------------------------------------------------------------------
 //
-// A centre has a coordinate for each continuous field and for each discrete number, its mean, and one for each category,
-// the part of the members that have it.
+// A centre has a coordinate for each continuous field and for each discrete number, its mean, and one for
+// each category, the part of the members that have it.
 
 std::vector<QRVDNormalizedField> QRVSSegmentationModel::calculateCenterFields() const {
   std::vector<QRVDNormalizedField> centers;

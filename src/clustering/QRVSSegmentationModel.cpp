@@ -74,7 +74,7 @@ short QRVSSegmentationModel::inputFailure() {
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message);
 }
 
-// ---- The start ---------------------------------------------------------------------------------------------------
+// ---- The start --------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::start() {
   static constexpr int32_t phases[] = {QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT,
@@ -131,7 +131,7 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
 }
 
-// ---- Statistics --------------------------------------------------------------------------------------------------
+// ---- Statistics -------------------------------------------------------------------------------------------
 
 // One pass, or two when the first has to find out what a numeric field is like.
 short QRVSSegmentationModel::gatherStatistics() {
@@ -165,7 +165,7 @@ short QRVSSegmentationModel::doPrePass() {
   return rc;
 }
 
-// ---- Fields ------------------------------------------------------------------------------------------------------
+// ---- Fields -----------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::convertAct2SupplFields() {
   for (QRVFieldSettings &settings : ivFields) {

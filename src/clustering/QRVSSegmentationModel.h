@@ -1,10 +1,11 @@
 // Demographic clustering: finds groups of records that are alike, and how many there are.
 //
-// Records vote. Two records that share a value agree about that field; values that are close agree in part. A record joins
-// the segment whose members agree with it most. When in every segment more of the votes are against it than for it, it
-// opens one of its own. So the first pass over the data makes the segments. Each later pass puts every record where it fits
-// best by then; passes go on while there is time for them and enough records still move. The final pass changes nothing
-// more: it collects the records that each finished segment attracts.
+// Records vote. Two records that share a value agree about that field; values that are close agree in part. A
+// record joins the segment whose members agree with it most. When in every segment more of the votes are
+// against it than for it, it opens one of its own. So the first pass over the data makes the segments. Each
+// later pass puts every record where it fits best by then; passes go on while there is time for them and
+// enough records still move. The final pass changes nothing more: it collects the records that each finished
+// segment attracts.
 //
 // This class is one build, from the first look at the data to the complete result. It stands on
 //
@@ -21,11 +22,10 @@
 #include "QRVStatisticsFilter.h"
 
 struct QRVSSettings {
-  long maxNbOfSegments = 0;  // 0: ten
-  double similarityThreshold =
-      0.5;                   // a record joins a segment when more than this part of the votes is for it
-  long desiredExecTime = 0;  // minutes; 0: no limit
-  double minPercData = 100;  // so much of the data counts, however short the time
+  long maxNbOfSegments = 0;          // 0: ten
+  double similarityThreshold = 0.5;  // the part of a segment's votes that a record needs to join it
+  long desiredExecTime = 0;          // minutes; 0: no limit
+  double minPercData = 100;          // so much of the data counts, however short the time
 };
 
 class QRV_EXPORT QRVSSegmentationModel {
@@ -38,7 +38,7 @@ public:
   short build();
 
 private:
-  // ---- The steps of a build, in this order -----------------------------------------------------------------------
+  // ---- The steps of a build, in this order ----------------------------------------------------------------
   short start();
   short gatherStatistics();
   short convertAct2SupplFields();
@@ -48,13 +48,13 @@ private:
   short doFinalPass();
   short copyRestInResult();
 
-  // ---- Preparation (QRVSSegmentationModel.cpp) -------------------------------------------------------------------
+  // ---- Preparation (QRVSSegmentationModel.cpp) ------------------------------------------------------------
   void eliminateDuplicateFields();
   short doPrePass();
   void calculateValueWeights();
   QRVSSegments segmentOfAllRecords() const;
 
-  // ---- Passes (QRVSPasses.cpp) -----------------------------------------------------------------------------------
+  // ---- Passes (QRVSPasses.cpp) ----------------------------------------------------------------------------
   short startPass();
   short doPass();
   void readRecord();
@@ -65,14 +65,14 @@ private:
   short reportSegments();
   void traceFieldCondorcetValues() const;
 
-  // ---- The result (QRVSResult.cpp) -------------------------------------------------------------------------------
+  // ---- The result (QRVSResult.cpp) ------------------------------------------------------------------------
   short initResult();
   void describeActiveFields();
   std::vector<QRVDNormalizedField> calculateCenterFields() const;
   std::vector<double> calculateCenterVector(const QRVDBasicPartition &segment) const;
   short copySegmentsInResult(QRV_ClusterUseMode useMode);
 
-  // ---- For all of them -------------------------------------------------------------------------------------------
+  // ---- For all of them ------------------------------------------------------------------------------------
   // Makes a report to those who watch the task. Negative when one of them wants it to stop.
   template <class Report>
   static short report(Report makeReport) {

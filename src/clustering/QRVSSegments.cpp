@@ -41,7 +41,7 @@ QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiv
   while (size() < count) open();
 }
 
-// ---- Rows --------------------------------------------------------------------------------------------------------
+// ---- Rows -------------------------------------------------------------------------------------------------
 
 void QRVSSegments::setRowLength(size_t length) {
   std::vector<double> rows(ivNbRows * length);
@@ -76,7 +76,7 @@ std::vector<long> QRVSSegments::getNbMembers() const {
   return members;
 }
 
-// ---- Members -----------------------------------------------------------------------------------------------------
+// ---- Members ----------------------------------------------------------------------------------------------
 
 void QRVSSegments::addMembers(long segment, size_t field, long row, long count) {
   const FieldRows &rows = ivFieldRows[field];
@@ -119,7 +119,7 @@ std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) c
   return members.continuousStatistics[field - ivNbDiscreteFields].getFrequencies();
 }
 
-// ---- Votes -------------------------------------------------------------------------------------------------------
+// ---- Votes ------------------------------------------------------------------------------------------------
 
 // The row with the votes for a value.
 QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
@@ -176,7 +176,7 @@ std::span<const double> QRVSSegments::score(const Record &record, double thresho
   return {ivScores.data(), ivSegments.size()};
 }
 
-// ---- Votes among members -----------------------------------------------------------------------------------------
+// ---- Votes among members ----------------------------------------------------------------------------------
 
 // What the members in a row vote with: their value, or in a bucket its mean.
 QRVSActiveField::Value QRVSSegments::getValue(long segment, size_t field, long row) const {

@@ -1,8 +1,8 @@
 // The segments, which become the clusters, and their votes.
 //
-// Every member of a segment votes on a record, field by field: its vote is how alike the two values are, from 0 to 1. The
-// votes of all members together say how well the record fits into the segment. Asking each member would take too long, so
-// the votes for each value of a field are kept, and grow with each member.
+// Every member of a segment votes on a record, field by field: its vote is how alike the two values are, from
+// 0 to 1. The votes of all members together say how well the record fits into the segment. Asking each member
+// would take too long, so the votes for each value of a field are kept, and grow with each member.
 //
 // They lie in rows with one column for each segment:
 //
@@ -12,9 +12,9 @@
 //               votes for nurse  5    0    0
 //               votes for smith  0    0    2
 //
-// So the scores of a record for all segments are sums of a few whole rows, and the length of a row is all that the inner
-// loop depends on. Of a continuous field, a row holds the members in one bucket of the histogram, and the votes for a
-// number are sums over the buckets near it.
+// So the scores of a record for all segments are sums of a few whole rows, and the length of a row is all
+// that the inner loop depends on. Of a continuous field, a row holds the members in one bucket of the
+// histogram, and the votes for a number are sums over the buckets near it.
 #pragma once
 
 #include <span>
@@ -22,8 +22,8 @@
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVSActiveField.h"
 
-// How good segments are: the Condorcet value is the part of the votes that the members of a segment give each other out
-// of all that they could give. 1: all members are the same.
+// How good segments are. The Condorcet value is the part of all possible votes that the members of a segment
+// give each other: 1 when they are all the same.
 struct QRVSQuality {
   struct Segment {
     double condorcetValue = 0;
@@ -31,8 +31,7 @@ struct QRVSQuality {
   };
   double condorcetValue = 0;
   std::vector<Segment> segments = {};
-  QRVDSymmMatrix<double> similarities{
-      0};  // the same between the members of two segments; the later one votes
+  QRVDSymmMatrix<double> similarities{0};  // the same for two segments: the members of the later one vote
 };
 
 class QRVSSegments {
@@ -48,19 +47,19 @@ public:
   void open();         // one more segment, without members
   long removeEmpty();  // returns how many there were; later segments move up
 
-  // ---- The current record ----------------------------------------------------------------------------------------
+  // ---- The current record ---------------------------------------------------------------------------------
   using Record = std::vector<QRVSActiveField::Value>;  // by active field
   void addMember(long segment, const Record &record);
-  // A score for each segment. It is positive when more than the threshold's part of the members' votes are for the
-  // record. Valid until the next call.
+  // A score for each segment. It is positive when more than the threshold's part of the members' votes are
+  // for the record. Valid until the next call.
   std::span<const double> score(const Record &record, double threshold);
 
-  // ---- Votes among members ---------------------------------------------------------------------------------------
+  // ---- Votes among members --------------------------------------------------------------------------------
   QRVSQuality calculateCondorcet();
 
-  // Segment 0 may hold the whole data, as the statistics of the fields describe it.
+  // Makes the whole data members of segment 0, as the statistics of the fields describe it.
   void addAllRecords();
-  // Then these are the parts of all records that are like each value of a field; 0 for values that do not occur.
+  // After that: the part of all records that are like each value of a field, 0 for a value that nobody has.
   std::vector<double> calculateProbabilities(size_t field);
 
 private:
@@ -76,8 +75,8 @@ private:
     double weight;
   };
   struct FieldRows {
-    size_t members, votes,
-        sum;  // the first row of each; the last one, of continuous fields, is for the current value
+    size_t members, votes;  // the first of each
+    size_t sum;             // of continuous fields: the votes for the number that was asked for last
   };
 
   double *rowAt(size_t row) { return &ivRows[row * ivRowLength]; }

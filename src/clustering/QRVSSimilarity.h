@@ -1,5 +1,5 @@
-// How alike two numbers are: 1 when they are equal, 0.5 when they are one distance unit apart, 1/16 at two units. The
-// curve is a bell, 2^-(distance/unit)^2.
+// How alike two numbers are: 1 when they are equal, 0.5 when they are one distance unit apart, 1/16 at two
+// units. The curve is a bell, 2^-(distance/unit)^2.
 #pragma once
 
 #include <algorithm>
@@ -8,8 +8,9 @@
 
 double calcSimilarity(double distance, double unit);
 
-// Integrals of the similarity. With them a number is compared with a whole bucket of a histogram at once, without any
-// exponential: the integral over the bucket is the difference of two look-ups, one for each limit.
+// Integrals of the similarity. With them a number is compared with a whole bucket of a histogram at once,
+// without any exponential: the integral over the bucket is the difference of two look-ups, one for each
+// limit.
 class QRVSIntegralTable {
 public:
   explicit QRVSIntegralTable(double unit);

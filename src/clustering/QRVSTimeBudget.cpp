@@ -39,7 +39,8 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
   if (phase == QRVS_STARTING) retrieveCpuSpeed();
   if (phase == QRVS_SEGMENTATION) measureFieldSegmentCost(work, elapsed);
 
-  // What is left of the pass that runs, and the whole passes after it. The final pass is as long as a training pass.
+  // What is left of the pass that runs, and the whole passes after it. The final pass is as long as a
+  // training pass.
   const double records = std::max(work.records, work.recordsInPass), unread = records - work.recordsInPass;
   const double wholePass = records * ivCpuSpeed *
                            (work.allFields + work.activeFields * work.expectedSegments * ivFieldSegmentCost);

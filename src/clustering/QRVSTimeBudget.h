@@ -1,9 +1,9 @@
-// Keeps a build within the time that its task allows. At certain points it predicts how long the whole build will take,
-// and acts on that: a sample of the data may have to do, more passes fit in or not, and a build that cannot be in time
-// ends with an error.
+// Keeps a build within the time that its task allows. At certain points it predicts how long the whole build
+// will take, and acts on that: a sample of the data may have to do, more passes fit in or not, and a build
+// that cannot be in time ends with an error.
 //
-// The prediction counts work units. One is the handling of one field of one record; comparing that with a segment costs
-// ivFieldSegmentCost of them, which is measured in each pass.
+// The prediction counts work units. One is the handling of one field of one record; comparing that with a
+// segment costs ivFieldSegmentCost of them, which is measured in each pass.
 #pragma once
 
 #include <cstdint>
@@ -57,9 +57,9 @@ private:
   double secondsPerRecord(const QRVSWork &work, double elapsed) const;
   long samplePercent(double predicted) const;
 
-  QRVTimer ivTimer;          // since the build began
-  long ivDesiredExecTime;    // seconds
-  double ivMinPercData;      // a smaller sample says too little
-  double ivCpuSpeed = 1e-6;  // seconds for a work unit
-  double ivFieldSegmentCost = 2;
+  QRVTimer ivTimer;                  // since the build began
+  long ivDesiredExecTime;            // seconds
+  double ivMinPercData;              // a smaller sample says too little
+  double ivCpuSpeed = 1e-7;          // seconds for a work unit
+  double ivFieldSegmentCost = 0.05;  // work units; a guess until it is measured
 };

@@ -4,7 +4,7 @@
 #include "QRVDemoClusteringParameters.h"
 #include "QRVHeadedModel.h"
 
-// Builds a demographic clustering for a task whose parameters have been checked. The model is made only on success; a
-// negative status has been raised.
+// Builds a demographic clustering for a task whose parameters have been checked. The model is made only on
+// success; a negative status has been raised.
 QRV_EXPORT short qrvDemogrClusterBuild(QRVDemoClusteringParameters &parameters,
                                        std::unique_ptr<QRVHeadedModel> &model);

@@ -123,8 +123,8 @@ TEST_F(SegmentationModelTest, NumbersAreAlikeWithinTheirScale) {
               ElementsAre(testing::DoubleNear(0.950414, 1e-6), testing::DoubleNear(0.978476, 1e-6)));
 }
 
-// Categories, discrete numbers and continuous ones, with missing values and an outlier. The figures come from an
-// independent, slow computation that asks every member for its vote.
+// Categories, discrete numbers and continuous ones, with missing values and an outlier. The figures come from
+// an independent, slow computation that asks every member for its vote.
 TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
   const auto weighting = [](QRV_WeightingType type) {
     return [type](Clustering &each) {
