@@ -10,13 +10,6 @@ void warn(int32_t message, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
 }
 
-// Sums of such similarities are exact. So votes depend on who the members are, and not on the order in which
-// they came.
-double rounded(double similarity) {
-  constexpr double steps = 1L << 36;
-  return std::round(similarity * steps) / steps;
-}
-
 double varianceOf(const QRVNumericField &field) {
   if (const QRVContinuousStatistics *statistics = field.getContStatistics()) return statistics->getVariance();
   const std::optional<QRVNumericField::Summary> summary = field.numericStats();
@@ -73,7 +66,7 @@ void QRVSActiveField::compareNumbers(const QRVNumericField &field) {
       if (!values[j]) continue;
       double distance = *values[i] - *values[j];
       if (field.getCycleLength() > 0) distance = std::remainder(distance, field.getCycleLength());
-      ivSimilarities.setElement(i, j, rounded(calcSimilarity(distance, *ivDistanceUnit)));
+      ivSimilarities.setElement(i, j, calcSimilarity(distance, *ivDistanceUnit));
     }
   }
 }

@@ -65,7 +65,8 @@ public:
         if (other != row) take(other, rootWeight * similarity);
     }
   }
-  // Of a continuous field: the limits of its regular buckets, and how alike 0 is to all numbers below this one.
+  // Of a continuous field: the limits of its regular buckets, and how alike all numbers below this one are to
+  // 0.
   const std::vector<double> &getLimits() const { return ivLimits; }
   double similarityUpTo(double number) const { return ivIntegrals->upTo(number); }
 

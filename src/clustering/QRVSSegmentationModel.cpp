@@ -79,6 +79,7 @@ short QRVSSegmentationModel::inputFailure() {
 short QRVSSegmentationModel::start() {
   static constexpr int32_t phases[] = {QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT,
                                        QRVS_FINISHED};
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::ctor - begin QRVSSegmentationModel(parameters*)");
   QRVMsg *messaging = QRVMsg::getInstance();
   if (!messaging) return QRV_ERROR;
   short rc = messaging->iwriteKernelInfo({.phaseIds = phases, .maxExecTime = ivTimeBudget.getMinutes()});
@@ -129,11 +130,13 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
   }
   ivFields = std::move(kept);
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
+  for (const QRVFieldSettings &settings : ivFields)
+    QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL:: ctor - StatFldName=" << settings.field->getName());
 }
 
 // ---- Statistics -------------------------------------------------------------------------------------------
 
-// One pass, or two when the first has to find out what a numeric field is like.
+// One pass over the data, or two when the first has to find out what a numeric field is like.
 short QRVSSegmentationModel::gatherStatistics() {
   do {
     ++ivWork.prePasses;
@@ -191,6 +194,7 @@ short QRVSSegmentationModel::prepareFields() {
   }
   calculateValueWeights();
   describeActiveFields();
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::ctor - end QRVSSegmentationModel(parameters*)");
   return 0;
 }
 
