@@ -21,7 +21,9 @@ public:
   short doValueMapping(const QRVDValueMapping &similarities);
 
   const QRVField &getField() const { return *ivField; }
+  bool isCategorical() const { return !ivNumber; }
   bool isContinuous() const { return ivIntegrals.has_value(); }
+  bool isWithoutOutliers() const { return ivNumber && ivNumber->getOutlierTreatment() == QRV_AS_MISSING; }
   std::optional<double> getDistanceUnit() const { return ivDistanceUnit; }  // of numeric fields
   // Null unless the task gives some.
   const QRVDSymmMatrix<double> *getGivenSimilarities() const {
@@ -71,10 +73,12 @@ public:
   double similarityUpTo(double number) const { return ivIntegrals->upTo(number); }
 
 private:
-  void compareNumbers(const QRVNumericField &field);
-  void layOutBuckets(const QRVNumericField &field);
+  double distanceUnit(std::optional<double> scale) const;
+  void compareNumbers();
+  void layOutBuckets();
 
   QRVField *ivField;
+  const QRVNumericField *ivNumber;  // the same; null for categories
   double ivWeight;
   QRV_WeightingType ivValueWeighting;
   std::optional<double> ivDistanceUnit;

@@ -17,10 +17,6 @@ void sumRows(const std::vector<Term> &terms, std::span<double> sums, Value value
   }
 }
 
-double share(double votes, double allVotes) {
-  return allVotes > 0 ? votes / allVotes : 0;
-}
-
 }  // namespace
 
 QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiveField> &activeFields,
@@ -114,9 +110,12 @@ void QRVSSegments::addAllRecords() {
 }
 
 std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) const {
-  const QRVDBasicPartition &members = ivSegments[segment];
-  if (field < ivNbDiscreteFields) return members.discreteStatistics[field].frequencies;
-  return members.continuousStatistics[field - ivNbDiscreteFields].getFrequencies();
+  if (field < ivNbDiscreteFields) return ivSegments[segment].discreteStatistics[field].frequencies;
+  return getHistogram(segment, field).getFrequencies();
+}
+
+const QRVContinuousStatistics &QRVSSegments::getHistogram(long segment, size_t field) const {
+  return ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
 }
 
 // ---- Votes ------------------------------------------------------------------------------------------------
@@ -141,8 +140,8 @@ QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::
           [](const Votes &bucket, size_t column) { return bucket.factor * bucket.row[column]; });
   if (active.getRows()[0].takesPart) addOpenBuckets(field, value, votes);
 
-  const double *members =
-      rowAt(rows.members);  // the look-ups are not exact: there are never more votes than members
+  // The look-ups are not exact, but there are never more votes than members.
+  const double *members = rowAt(rows.members);
   for (size_t i = 0; i < ivRowLength; ++i) votes[i] = std::min(votes[i], members[i]);
   return {votes, 1};
 }
@@ -156,8 +155,7 @@ void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &va
   const double upToHighest = active.similarityUpTo(limits.back() - value.number);
   for (long segment = 0; segment < size(); ++segment) {
     if (lowest[segment] == 0 && highest[segment] == 0) continue;
-    const QRVContinuousStatistics &members =
-        ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
+    const QRVContinuousStatistics &members = getHistogram(segment, field);
     const double below = upToLowest - active.similarityUpTo(members.getMinimum() - value.number);
     const double above = active.similarityUpTo(members.getMaximum() - value.number) - upToHighest;
     votes[segment] += value.rootWeight * (lowest[segment] * below + highest[segment] * above);
@@ -182,61 +180,48 @@ std::span<const double> QRVSSegments::score(const Record &record, double thresho
 QRVSActiveField::Value QRVSSegments::getValue(long segment, size_t field, long row) const {
   const QRVSActiveField &active = ivFields[field];
   if (!active.isContinuous()) return {row, 0, active.getRows()[row].rootWeight};
-  const QRVContinuousStatistics &members =
-      ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
+  const QRVContinuousStatistics &members = getHistogram(segment, field);
   return active.getValueOfNumber(members.getValuesSums()[row] / members.getFrequencies()[row]);
 }
 
-// Lets the members of one segment vote on all segments. Returns how many of them did.
-long QRVSSegments::addVotesOfMembers(long segment, size_t field, std::span<double> votes) {
+// The members of one segment vote on each segment up to their own.
+std::vector<QRVSSegments::Tally> QRVSSegments::votesOfMembers(long segment, size_t field) {
+  std::vector<Tally> tallies(segment + 1);
   const std::span<const long> frequencies = getFrequencies(segment, field);
-  long voters = 0;
+  const double *members = rowAt(ivFieldRows[field].members);
   for (size_t row = 0; row < frequencies.size(); ++row) {
     if (frequencies[row] == 0 || !ivFields[field].getRows()[row].takesPart) continue;
-    voters += frequencies[row];
-    const auto [votesForValue, factor] = votesFor(field, getValue(segment, field, row));
-    for (size_t i = 0; i < votes.size(); ++i) votes[i] += frequencies[row] * factor * votesForValue[i];
+    const auto [votes, factor] = votesFor(field, getValue(segment, field, row));
+    for (size_t i = 0; i < tallies.size(); ++i)
+      tallies[i].add({factor * votes[i], members[i]}, frequencies[row]);
   }
-  return voters;
+  return tallies;
 }
 
 QRVSQuality QRVSSegments::calculateCondorcet() {
-  QRVSQuality quality = {.segments = std::vector<QRVSQuality::Segment>(size()),
-                         .similarities = QRVDSymmMatrix<double>(size())};
-  double modelVotes = 0, allModelVotes = 0;
+  QRVSQuality quality = {.similarities = QRVDSymmMatrix<double>(size())};
+  Tally all;
   for (long voter = 0; voter < size(); ++voter) {
-    auto &[condorcetValue, fieldCondorcetValues] = quality.segments[voter];
-    std::vector<double> votes(voter + 1), allVotes(voter + 1);  // on the segments up to the voter's own
+    std::vector<Tally> tallies(voter + 1);
+    std::vector<double> fieldValues;
     for (size_t field = 0; field < ivFields.size(); ++field) {
-      std::vector<double> fieldVotes(voter + 1);
-      const long voters = addVotesOfMembers(voter, field, fieldVotes);
-      const double *members = rowAt(ivFieldRows[field].members), weight = ivFields[field].getWeight();
-      for (long i = 0; i <= voter; ++i) {
-        votes[i] += weight * fieldVotes[i];
-        allVotes[i] += weight * voters * members[i];
-      }
-      const bool hasNoValue = !ivFields[field].isContinuous() && getFrequencies(voter, field).empty();
-      const double allFieldVotes = voters * members[voter];
-      fieldCondorcetValues.push_back(hasNoValue          ? 0
-                                     : allFieldVotes > 0 ? fieldVotes[voter] / allFieldVotes
-                                                         : 1);
+      const std::vector<Tally> fieldTallies = votesOfMembers(voter, field);
+      for (long i = 0; i <= voter; ++i) tallies[i].add(fieldTallies[i], ivFields[field].getWeight());
+      const bool hasNoValues = field < ivNbDiscreteFields && getFrequencies(voter, field).empty();
+      fieldValues.push_back(fieldTallies[voter].share(hasNoValues ? 0 : 1));
     }
-    for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, share(votes[i], allVotes[i]));
-    condorcetValue = share(votes[voter], allVotes[voter]);
-    modelVotes += votes[voter];
-    allModelVotes += allVotes[voter];
+    for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, tallies[i].share(0));
+    quality.segments.push_back({tallies[voter].share(0), std::move(fieldValues)});
+    all.add(tallies[voter], 1);
   }
-  quality.condorcetValue = share(modelVotes, allModelVotes);
+  quality.condorcetValue = all.share(0);
   return quality;
 }
 
 std::vector<double> QRVSSegments::calculateProbabilities(size_t field) {
   const QRVSActiveField &active = ivFields[field];
   const std::span<const long> frequencies = getFrequencies(0, field);
-  const bool isCategorical = !active.getField().isNumeric();
-  const bool withoutOutliers =
-      active.isContinuous() &&
-      static_cast<const QRVNumericField &>(active.getField()).getOutlierTreatment() == QRV_AS_MISSING;
+  const bool withoutOutliers = active.isContinuous() && active.isWithoutOutliers();
   double all = 0;
   for (size_t row = 0; row < frequencies.size(); ++row)
     if (!withoutOutliers || active.getRows()[row].takesPart) all += frequencies[row];
@@ -245,7 +230,7 @@ std::vector<double> QRVSSegments::calculateProbabilities(size_t field) {
   for (size_t row = 0; row < frequencies.size() && all > 0; ++row) {
     if (frequencies[row] == 0 || !active.getRows()[row].takesPart) continue;
     const auto [votes, factor] = votesFor(field, getValue(0, field, row));
-    probabilities[row] = (isCategorical ? frequencies[row] : factor * votes[0]) / all;
+    probabilities[row] = (active.isCategorical() ? frequencies[row] : factor * votes[0]) / all;
   }
   return probabilities;
 }

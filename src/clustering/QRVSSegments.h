@@ -74,6 +74,15 @@ private:
     const double *members;
     double weight;
   };
+  // Votes out of all that could have been given.
+  struct Tally {
+    double votes = 0, possible = 0;
+    void add(const Tally &other, double weight) {
+      votes += weight * other.votes;
+      possible += weight * other.possible;
+    }
+    double share(double withoutVoters) const { return possible > 0 ? votes / possible : withoutVoters; }
+  };
   struct FieldRows {
     size_t members, votes;  // the first of each
     size_t sum;             // of continuous fields: the votes for the number that was asked for last
@@ -84,11 +93,12 @@ private:
 
   void addMembers(long segment, size_t field, long row, long count);
   std::span<const long> getFrequencies(long segment, size_t field) const;
+  const QRVContinuousStatistics &getHistogram(long segment, size_t field) const;  // of a continuous field
   QRVSActiveField::Value getValue(long segment, size_t field, long row) const;
 
   Votes votesFor(size_t field, const QRVSActiveField::Value &value);
   void addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes);
-  long addVotesOfMembers(long segment, size_t field, std::span<double> votes);
+  std::vector<Tally> votesOfMembers(long segment, size_t field);
 
   const QRVDResult &ivResult;
   const std::vector<QRVSActiveField> &ivFields;
