@@ -25,9 +25,8 @@ const char *nameOf(QRVSPhase phase) {
   return "";
 }
 
-double tracedTime(const char *name, double seconds) {
-  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "   + " << name << " = " << seconds);
-  return seconds;
+void traceTime(const char *name, double seconds) {
+  if (seconds > 0) QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "   + " << name << " = " << seconds);
 }
 
 }  // namespace
@@ -39,27 +38,10 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
   if (phase == QRVS_STARTING) retrieveCpuSpeed();
   if (phase == QRVS_SEGMENTATION) measureFieldSegmentCost(work, elapsed);
 
-  // What is left of the pass that runs, and the whole passes after it. The final pass is as long as a
-  // training pass.
-  const double records = std::max(work.records, work.recordsInPass), unread = records - work.recordsInPass;
-  const double wholePass = records * ivCpuSpeed *
-                           (work.allFields + work.activeFields * work.expectedSegments * ivFieldSegmentCost);
-  double statTime = 0, trainTime = 0, resultTime = 0;
-  if (phase == QRVS_STARTING || phase == QRVS_STATISTICS) {
-    statTime = (phase == QRVS_STARTING ? records : unread) * work.allFields * ivCpuSpeed;
-    if (phase == QRVS_STATISTICS && !work.statsComplete)
-      statTime += records * work.continuousFields * ivCpuSpeed;
-    tracedTime("statTime", statTime);
-    trainTime = tracedTime("trainTime", wholePass);
-    resultTime = tracedTime("resultTime", wholePass);
-  } else if (phase == QRVS_SEGMENTATION) {
-    const double perRecord = secondsPerRecord(work, elapsed);
-    const double perSegment = work.activeFields / work.allFields * ivFieldSegmentCost;
-    trainTime = tracedTime("trainTime", unread * perRecord);
-    resultTime = tracedTime("resultTime", records * perRecord * (1 + work.segments * perSegment));
-  } else if (phase == QRVS_WRITING_RESULT) {
-    resultTime = tracedTime("resultTime", unread * secondsPerRecord(work, elapsed));
-  }
+  const auto [statTime, trainTime, resultTime] = timeLeft(phase, work, elapsed);
+  traceTime("statTime", statTime);
+  traceTime("trainTime", trainTime);
+  traceTime("resultTime", resultTime);
   const long predicted = static_cast<long>(elapsed + statTime + trainTime + resultTime);
   if (phase != QRVS_FINISHED)
     QRVTRACE(
@@ -67,26 +49,55 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
         "   => predicted time = " << predicted << " sec, allowed time = " << ivDesiredExecTime << " sec");
 
   Answer answer;
-  if (phase == QRVS_SEGMENTATION) {
-    const double left = ivDesiredExecTime - predicted;
-    answer.morePasses = static_cast<long>(resultTime > 0 ? left / (1.2 * resultTime) : left);
-    if (answer.morePasses != 0)
-      QRVTRACE(QRV_KERNEL, QRVTRC_BASIC,
-               "   => extended predicted time = " << static_cast<long>(elapsed + trainTime + 2 * resultTime)
-                                                  << " sec");
-  }
-  if (predicted <= ivDesiredExecTime) return answer;
-
-  if (phase == QRVS_STARTING) {
+  const bool isInTime = predicted <= ivDesiredExecTime;
+  if (phase == QRVS_STARTING && !isInTime) {
     answer.samplePercent = samplePercent(predicted);
     if (answer.samplePercent > 0) {
       QRVTRACE(QRV_KERNEL, QRVTRC_BASIC, "   => sampling to " << answer.samplePercent << "%");
       return answer;
     }
   }
-  answer.rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3181,
-                                {predicted, ivDesiredExecTime, static_cast<long>(elapsed)});
+  if (phase == QRVS_SEGMENTATION && isInTime) {
+    const double left = ivDesiredExecTime - predicted;
+    answer.morePasses = static_cast<long>(resultTime > 0 ? left / (1.2 * resultTime) : left);
+    if (answer.morePasses > 0)
+      QRVTRACE(QRV_KERNEL, QRVTRC_BASIC,
+               "   => extended predicted time = " << static_cast<long>(elapsed + trainTime + 2 * resultTime)
+                                                  << " sec");
+  }
+  if (!isInTime)
+    answer.rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3181,
+                                  {predicted, ivDesiredExecTime, static_cast<long>(elapsed)});
   return answer;
+}
+
+// Before the first training pass, times are estimated from the number of work units; from then on they are
+// measured.
+QRVSTimeBudget::TimeLeft QRVSTimeBudget::timeLeft(QRVSPhase phase, const QRVSWork &work,
+                                                  double elapsed) const {
+  const double records = std::max(work.records, work.recordsInPass);  // the number may be an estimate
+  const double unread = phase == QRVS_STARTING ? records : records - work.recordsInPass;
+  switch (phase) {
+    case QRVS_STARTING:
+    case QRVS_STATISTICS: {
+      const double secondPrePass =
+          phase == QRVS_STARTING || work.statsComplete ? 0 : records * work.continuousFields;
+      const double wholePass =
+          records * (work.allFields + work.activeFields * work.expectedSegments * ivFieldSegmentCost);
+      return {ivCpuSpeed * (unread * work.allFields + secondPrePass), ivCpuSpeed * wholePass,
+              ivCpuSpeed * wholePass};
+    }
+    case QRVS_SEGMENTATION: {
+      const double comparisons = work.segments * work.activeFields / work.allFields * ivFieldSegmentCost;
+      const double perRecord = secondsPerRecord(work, elapsed);
+      return {0, unread * perRecord, records * perRecord * (1 + comparisons)};
+    }
+    case QRVS_WRITING_RESULT:
+      return {0, 0, unread * secondsPerRecord(work, elapsed)};
+    case QRVS_FINISHED:
+      break;
+  }
+  return {};
 }
 
 void QRVSTimeBudget::retrieveCpuSpeed() {

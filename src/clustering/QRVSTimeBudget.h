@@ -52,6 +52,11 @@ public:
   Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work, double elapsed);
 
 private:
+  // Seconds for the rest of the statistics and of the training, and for the final pass.
+  struct TimeLeft {
+    double statTime = 0, trainTime = 0, resultTime = 0;
+  };
+  TimeLeft timeLeft(QRVSPhase phase, const QRVSWork &work, double elapsed) const;
   void retrieveCpuSpeed();
   void measureFieldSegmentCost(const QRVSWork &work, double elapsed);
   double secondsPerRecord(const QRVSWork &work, double elapsed) const;
