@@ -69,8 +69,8 @@ void QRVSActiveField::compareNumbers() {
   }
 }
 
-// What lies beyond the limits of the histogram is in the two open buckets. They take part when outliers count
-// as they are.
+// What lies beyond the limits of the histogram is in the two open buckets. They take part when there is
+// anything and outliers count as they are.
 void QRVSActiveField::layOutBuckets() {
   const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
   const long last = histogram.getNbBuckets() + 1;
@@ -79,8 +79,8 @@ void QRVSActiveField::layOutBuckets() {
     const QRVContinuousStatistics::Bucket bucket = histogram.getBucket(i);
     const double width = bucket.upperLimit - bucket.lowerLimit;
     const bool isOpen = i == 0 || i == last;
-    ivRows.push_back({.takesPart = !isOpen || ivNumber->getOutlierTreatment() == QRV_AS_IS,
-                      .density = width > 0 ? 1 / width : 0});
+    const bool withOutliers = bucket.frequency > 0 && ivNumber->getOutlierTreatment() == QRV_AS_IS;
+    ivRows.push_back({.takesPart = !isOpen || withOutliers, .density = width > 0 ? 1 / width : 0});
     if (i < last) ivLimits.push_back(bucket.upperLimit);
   }
 }

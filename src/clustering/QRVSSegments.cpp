@@ -138,7 +138,8 @@ QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::
   double *votes = rowAt(rows.sum);
   sumRows(ivBuckets, {votes, ivRowLength},
           [](const Votes &bucket, size_t column) { return bucket.factor * bucket.row[column]; });
-  if (active.getRows()[0].takesPart) addOpenBuckets(field, value, votes);
+  if (active.getRows().front().takesPart || active.getRows().back().takesPart)
+    addOpenBuckets(field, value, votes);
 
   // The look-ups are not exact, but there are never more votes than members.
   const double *members = rowAt(rows.members);
