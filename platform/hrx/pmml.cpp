@@ -1,5 +1,6 @@
 // A stored model is read here as any other program can read it: bytes 12 and 13 tell where its data header
-// begins, and 22 bytes behind that stands the document, in UTF-16BE, as a gzip member.
+// begins, and 22 bytes behind that stands the document, in UTF-16BE: as a gzip member, or as it is when bytes
+// 16 and 17 of the data header are 0; bytes 8 to 11 tell its length then.
 #include "pmml.h"
 
 #include <unicode/ucnv.h>
@@ -15,11 +16,18 @@ using namespace std::string_view_literals;
 namespace hrx {
 namespace {
 
-constexpr size_t DataHeaderAt = 12, DataAt = 22;
-constexpr size_t LongestDocument = 1 << 30;  // bytes
+constexpr size_t DataHeaderAt = 12;
+constexpr size_t LengthAt = 8, MethodAt = 16, DataAt = 22;  // from the beginning of the data header
+constexpr size_t LongestDocument = 1 << 30;                 // bytes
 
 [[noreturn]] void fail(const std::string &text) {
   throw DatabaseError("22000", text);
+}
+
+size_t numberAt(std::string_view bytes, size_t position, size_t size) {
+  size_t number = 0;
+  for (unsigned char byte : bytes.substr(position, size)) number = number << 8 | byte;
+  return number;
 }
 
 std::string unzip(std::string_view member) {
@@ -66,10 +74,13 @@ std::string takeEncoding(std::string_view &document) {
 
 std::string readDocument(std::string_view model) {
   if (model.starts_with("QRV\0"sv) && model.size() > DataHeaderAt + 1) {
-    const size_t dataHeader = static_cast<unsigned char>(model[DataHeaderAt]) << 8 |
-                              static_cast<unsigned char>(model[DataHeaderAt + 1]);
+    const size_t dataHeader = numberAt(model, DataHeaderAt, 2);
     if (dataHeader + DataAt > model.size()) fail("The stored model is damaged.");
-    return toUTF8(unzip(model.substr(dataHeader + DataAt)), "UTF-16BE");
+    const std::string_view header = model.substr(dataHeader), data = header.substr(DataAt);
+    if (numberAt(header, MethodAt, 2) != 0) return toUTF8(unzip(data), "UTF-16BE");
+    const size_t length = numberAt(header, LengthAt, 4);
+    if (length > data.size()) fail("The stored model is damaged.");
+    return toUTF8(data.substr(0, length), "UTF-16BE");
   }
   const std::string encoding = takeEncoding(model);
   return toUTF8(model, encoding);

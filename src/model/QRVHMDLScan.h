@@ -1,6 +1,6 @@
 // What can be told of a model without reading it whole: its kind, its name, its fields and its key figures.
 //
-// One pass over the PMML finds them. A model that was just built has them from its result instead.
+// One pass over the PMML finds all of it.
 #pragma once
 
 #include <optional>

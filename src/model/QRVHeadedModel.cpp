@@ -24,9 +24,7 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &res
   out.exceptions(std::ios::badbit);  // lets memory that runs out through to the caller
   out.precision(16);
   QRVUXMLostream xml(out);
-  const short rc = result.saveResults(xml);
-  xml.flushPendingStuff();
-  if (rc < 0 || !out) return fail(1818);
+  if (result.saveResults(xml) < 0) return fail(1818);
   return fromStored(packer.finish(result.getResultType(), result.getName()));
 }
 

@@ -8,11 +8,29 @@
 //     <MiningSchema/>       what the model uses the fields for
 //     <ModelStats/>         the statistics of all records by field
 //     ...
+#include <algorithm>
+
 #include "QRVDResult.h"
 #include "QRVDStatisticsXML.h"
 #include "QRVMsg.h"
 
+namespace {
+
+// XML has no place for most control characters, nor for U+FFFE and U+FFFF: a document with them could not be
+// read again.
+short checkText(const QRVString &text, bool mayHaveLineEnds) {
+  const auto isAllowed = [&](char16_t unit) {
+    if (unit == '\n') return mayHaveLineEnds;
+    return unit == '\t' || unit == '\r' || (unit >= ' ' && unit < 0xFFFE);
+  };
+  if (std::ranges::all_of(text.asUTF16(QRVString::getDefaultConverter()), isAllowed)) return 0;
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
+}
+
+}  // namespace
+
 short QRVDResult::saveResults(QRVUXMLostream &out) const {
+  if (const short rc = checkText(ivName, true); rc < 0) return rc;
   out.writeXMLdecl();
   out.startElem("PMML");
   out.writeAttr("version", "2.0");
@@ -48,11 +66,9 @@ void QRVDResult::writeSettings(QRVUXMLostream &out) const {
 
 namespace {
 
-// By names and values a model finds its data again: they hold no line ends and no control characters.
+// By names and values a model finds its data again: they hold no line ends.
 short writeKey(QRVUXMLostream &out, std::string_view name, const QRVString &key) {
-  for (const unsigned char character : key.view())
-    if (character < ' ' && character != '\t' && character != '\r')
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {key});
+  if (const short rc = checkText(key, false); rc < 0) return rc;
   out.writeAttr(name, key.view());
   return 0;
 }
@@ -92,13 +108,13 @@ short writeDataField(QRVUXMLostream &out, const QRVField &field) {
   out.writeAttr("optype", numeric ? "continuous" : "categorical");
   if (isCyclic) out.writeAttr("isCyclic", "1");
   if (field.getFieldType() != QRV_CONTINUOUS) {
-    rc = writeValues(out, field);
+    if (rc = writeValues(out, field); rc < 0) return rc;
   } else if (isCyclic) {
     const double begin = numeric->getCycleBegin();
     writeInterval(out, begin, begin + numeric->getCycleLength());
   }
   out.endElem("DataField");
-  return rc;
+  return 0;
 }
 
 }  // namespace

@@ -127,12 +127,17 @@ TEST_F(ClusteringTest, NamesAndValuesSurviveTheDocument) {
 
 TEST_F(ClusteringTest, IsNotWrittenWhenSomethingWouldBeLost) {
   initialize();
-  for (const char *text : {"a\nb", "a\x01"}) {
+  for (const char *text : {"a\nb", "a\x01", "a\uFFFF"}) {
     color.setAlias(text);
     written(-2);
     EXPECT_EQ(message(), 2213);
   }
   color.setAlias("COLOR");
+  result.updateName("a\x01");
+  written(-2);
+  EXPECT_EQ(message(), 2213);
+  result.updateName("a\nb");
+  written();
 
   std::ostringstream full;
   full.setstate(std::ios::badbit);
