@@ -31,6 +31,7 @@ ColumnType columnTypeOf(std::string_view declared);
 
 // Whether values of the type are texts that compare without regard to trailing blanks.
 bool isText(const ColumnType &type);
+bool isNumber(const ColumnType &type);
 
 // The names of the built-in types, as SQL values: ('CHARACTER'), ('VARCHAR') ...
 std::string builtInTypes();

@@ -123,6 +123,10 @@ bool isText(const ColumnType &type) {
          (type.sqlType == SQL_CHAR || type.sqlType == SQL_VARCHAR || type.sqlType == SQL_LONGVARCHAR);
 }
 
+bool isNumber(const ColumnType &type) {
+  return (type.sqlType >= SQL_NUMERIC && type.sqlType <= SQL_DOUBLE) || type.sqlType == SQL_BIGINT;
+}
+
 std::string builtInTypes() {
   std::string values;
   for (const KnownType &type : knownTypes) {

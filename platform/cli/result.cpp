@@ -103,8 +103,10 @@ Result::Result(Prepared &statement) {
       const Cell cell = cells.keep(
           distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
                    : sqlite3_column_value(row, i));
+      // Where a file of values has a gap, SQLite's import puts an empty text even among numbers.
+      const bool isGap = cell.kind == Kind::Text && cell.text().empty() && isNumber(ivTypes[i]);
       parts[i].words[place] = cell.word;
-      parts[i].kinds[place] = cell.kind;
+      parts[i].kinds[place] = isGap ? Kind::Null : cell.kind;
     }
   }
 }

@@ -244,12 +244,12 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
 
       // ---- Tables
       {{"tableName=\"PEOPLE\"", "tableName=\"S.NONE\""},
-       {"E 2305: The table or its columns were not found: S.NONE", "E 2621: The input data cannot be used."}},
+       {"E 2305: The table or its columns were not found: S.NONE", "E 2621: The table or a column of it is not usable; see the error log."}},
       {{"\"AGE_COL \"", "\"AGE\""},
-       {"E 2308: There is no column AGE in the table USER.PEOPLE", "E 2621: The input data cannot be used."}},
+       {"E 2308: There is no column AGE in the table USER.PEOPLE", "E 2621: The table or a column of it is not usable; see the error log."}},
       {{"\"AGE_COL \"", "\"PHOTO\""},
        {"E 2322: A column cannot be read as real: PHOTO, type BLOB",
-        "E 2621: The input data cannot be used."}},
+        "E 2621: The table or a column of it is not usable; see the error log."}},
       {{" valueCol=\"CODE\"", ""}, {"E 2600: A name mapping lacks a required attribute: jobs"}},
       {{"valueCol=\"CODE\"", "valueCol=\"C\""},
        {"E 2308: There is no column C in the table USER.JOBS",

@@ -144,6 +144,21 @@ TEST_F(FetchTest, FillsBlocksOfRowsAndMarksFaultyOnes) {
   EXPECT_EQ(SQLExtendedFetch(select.handle, SQL_FETCH_NEXT, 0, &rows, status), SQL_NO_DATA);
 }
 
+// As SQLite imports a line without values: only a text can be empty.
+TEST_F(FetchTest, AnEmptyTextAmongNumbersIsNull) {
+  database.run("CREATE TABLE T (AGE SMALLINT, NAME VARCHAR(5))");
+  database.run("INSERT INTO T VALUES ('', '')");
+  double age = 0;
+  char name[6];
+  SQLINTEGER ageLength = 0, nameLength = 0;
+  ASSERT_EQ(select.run("SELECT AGE, NAME FROM T"), SQL_SUCCESS);
+  ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_DOUBLE, &age, 0, &ageLength), SQL_SUCCESS);
+  ASSERT_EQ(SQLBindCol(select.handle, 2, SQL_C_CHAR, name, sizeof name, &nameLength), SQL_SUCCESS);
+  EXPECT_EQ(SQLFetch(select.handle), SQL_SUCCESS) << select.error();
+  EXPECT_EQ(ageLength, SQL_NULL_DATA);
+  EXPECT_EQ(nameLength, 0);
+}
+
 TEST_F(FetchTest, GoesOnBehindAFaultyRow) {
   double number = 0;
   ASSERT_EQ(select.run("VALUES ('x'), (NULL), (3)"), SQL_SUCCESS);
