@@ -41,6 +41,7 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileNa
   std::ifstream file(fileName.c_str(), std::ios::binary);
   std::ostringstream bytes;
   if (!file || !(bytes << file.rdbuf())) return fail(1801, {fileName});
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading from file, length =" << bytes.view().size());
   return fromBuffer(std::move(bytes).str());
 }
 
@@ -61,6 +62,7 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromStored(std::string bytes) {
 
 // A byte order mark decides about the encoding, then the declaration, which the pass over the document finds.
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "received plain PMML but encoding is lacking, try to detect");
   const QRVHMDLTransferStruct found = qrvScanPMML(bytes);
   if (found.ivRC < 0) return nullptr;
 
@@ -69,7 +71,10 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
   QRVString encoding = ucnv_detectUnicodeSignature(bytes.data(), bytes.size(), &markLength, &error);
   if (encoding.isEmpty())
     encoding = QRVString(QRVUTF16ptr{found.ivEncoding}, QRVString::getDefaultConverter());
-  if (encoding.isEmpty()) encoding = "UTF-8";
+  if (encoding.isEmpty()) {
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "we still could not find out about the encoding, finally try UTF-8");
+    encoding = "UTF-8";
+  }
   const QRVConverter converter = QRVString::createConverter(encoding);
   if (!converter) return fail(1803, {encoding});
 
