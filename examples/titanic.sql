@@ -26,7 +26,7 @@ INSERT INTO TASK (ID, DATA) VALUES ('people', udf_setColumns(udf_defMiningData(N
 -- 2. The task: the data, and settings for it. By themselves they take every column as a field to mine.
 UPDATE TASK SET TASK = udf_defClusTask(NULL, DATA, udf_clusUseDataSpec(NULL, udf_genLogDataSpec(DATA)));
 
--- The task reports here how far it is. Another session may look, or cancel it.
+-- The task reports here how far it is. Another session may look, or end it: CALL qrv_spCancelRequest('PROGRESS', NULL).
 CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER,
   KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER,
   QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000),

@@ -1,6 +1,6 @@
-// The nine procedures that build a model and store it: one for each mining function, times three ways in which the task
-// comes: as a text, or in a row of a table, with or without a call id. They differ in nothing but the lists at the end of
-// this file.
+// The nine procedures that build a model and store it: one for each mining function, times three ways in
+// which the task comes: as a text, or in a row of a table, with or without a call id. They differ in nothing
+// but the lists at the end of this file.
 #include <cstring>
 #include <span>
 

@@ -13,4 +13,13 @@ CREATE TABLE MODELS (ID VARCHAR(20), MODEL DM_CLUSTERINGMODEL);
 CALL qrv_spbuildClusModel((SELECT udf_defClusTask(NULL, DATA,
   udf_setFldWeight(udf_setMaxNOClus(udf_clusUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 4), 'JOB', 3)) FROM TASK),
   NULL, 'MODELS', 'MODEL', 'ID', 'friends');
-SELECT pmml(MODEL) FROM MODELS;
+
+-- The first record makes a cluster of its own, and fits better into the second one in the end.
+CREATE TABLE DESERTER (A CHAR(1), B CHAR(1), C CHAR(1));
+INSERT INTO DESERTER VALUES ('a', 'x', 'p'), ('a', 'y', 'q'), ('a', 'x', 'q'), ('a', 'x', 'q'), ('a', 'x', 'q'),
+  ('a', 'x', 'q'), ('a', 'x', 'q'), ('a', 'x', 'q'), ('b', 'z', 'r'), ('b', 'z', 'r');
+UPDATE TASK SET DATA = udf_setColumns(udf_defMiningData(NULL, 'DESERTER'),
+  '<Column name="A" sqlType="CHAR"/><Column name="B" sqlType="CHAR"/><Column name="C" sqlType="CHAR"/>');
+CALL qrv_spbuildClusModel((SELECT udf_defClusTask(NULL, DATA, udf_clusUseDataSpec(NULL, udf_genLogDataSpec(DATA)))
+  FROM TASK), NULL, 'MODELS', 'MODEL', 'ID', 'deserted');
+SELECT pmml(MODEL) FROM MODELS ORDER BY ID DESC;
