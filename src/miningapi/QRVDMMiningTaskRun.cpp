@@ -25,15 +25,18 @@ short QRVDMMiningTask::run() {
 
 // From the end of this on, messages and progress go into the tables of the task.
 short QRVDMMiningTask::startRun() {
-  if (parse() < 0) {
+  // An empty text is a task without content: the parameters tell what it lacks.
+  if (ivXml.isEmpty()) {
+    ivXml = buildXml();
+  } else if (parse() < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "could not parse the " << names().function << " task...");
     return refuse(1259);
   }
   if (!ivDatabase) return refuse(1052);
   short rc = error()->init();
-  if (rc < 0) return failed("could not initialize the error object...\n", rc);
+  if (rc < 0) return failed("could not initialize the error object...", rc);
   rc = error()->initStatus(true);
-  if (rc < 0) return failed("could not initialize the progress indicator...\n", rc);
+  if (rc < 0) return failed("could not initialize the progress indicator...", rc);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "error and progress was initialized successfully...");
   return rc;
 }

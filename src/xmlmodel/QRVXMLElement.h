@@ -330,7 +330,7 @@ public:
   bool hasReferableElement(QRVXMLElementID kind, const QRVString &name) const;
   void listAllReferences(std::ostream &out) const;
 
-  // Text with and without the five XML entities.
+  // Text with and without XML entities, which tabs and line ends have too.
   static QRVString convertToESCAPE(const QRVString &text);
   static QRVString convertFromESCAPE(const QRVString &text);
   // Lets people write '<', '>' and '&' as they are between the double quotes of a document. Returns -2 when a

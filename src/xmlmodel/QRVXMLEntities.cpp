@@ -1,4 +1,7 @@
 // The five XML entities, in texts that may have some already: "A&B" becomes "A&amp;B", and "A&lt;B" stays.
+//
+// Tabs and line ends have references beside them, since a reader of XML makes blanks of those that stand in an
+// attribute: the comment in a condition of several lines would swallow all that follows it.
 #include <algorithm>
 
 #include "QRVCodepage.h"
@@ -10,7 +13,8 @@ struct Entity {
   char character;
   std::string_view name;  // what follows the '&'
 };
-constexpr Entity entities[] = {{'&', "amp;"}, {'<', "lt;"}, {'>', "gt;"}, {'\'', "apos;"}, {'"', "quot;"}};
+constexpr Entity entities[] = {{'&', "amp;"}, {'<', "lt;"},   {'>', "gt;"},   {'\'', "apos;"},
+                               {'\t', "#9;"}, {'\n', "#10;"}, {'\r', "#13;"}, {'"', "quot;"}};
 
 template <class Char>
 bool startsWith(std::basic_string_view<Char> text, std::string_view start) {
@@ -39,7 +43,7 @@ void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Cha
 template <class Char>
 std::basic_string<Char> withEntities(std::basic_string_view<Char> text) {
   std::basic_string<Char> result;
-  appendWithEntities(result, text, 5, 5);
+  appendWithEntities(result, text, std::size(entities), std::size(entities));
   return result;
 }
 
@@ -78,7 +82,7 @@ std::basic_string<Char> withEntitiesInValues(std::basic_string_view<Char> docume
     paired = start == document.npos || end != document.npos;
     if (end == document.npos) return result.append(document);
     result.append(document, 0, start + 1);
-    appendWithEntities(result, document.substr(start + 1, end - start - 1), 3, 4);
+    appendWithEntities(result, document.substr(start + 1, end - start - 1), 3, 7);
     result += '"';
     document.remove_prefix(end + 1);
   }

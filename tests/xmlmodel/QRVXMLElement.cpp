@@ -180,6 +180,7 @@ TEST(Entities, ReplaceEachCharacterOnce) {
       {"&amp;lt;", "&amp;lt;", "<"},
       {"&amp;amp;", "&amp;amp;", "&amp;"},
       {"&amp;amp;lt;", "&amp;amp;lt;", "&amp;lt;"},
+      {"a -- b\r\n\tc", "a -- b&#13;&#10;&#9;c", "a -- b\r\n\tc"},
       {"Gr\u00f6\u00dfe<\u20ac", "Gr\u00f6\u00dfe&lt;\u20ac", "Gr\u00f6\u00dfe<\u20ac"},
   };
   for (const auto &[text, stored, back] : cases) {
@@ -198,6 +199,7 @@ TEST(Entities, ArePutBetweenTheDoubleQuotesOfADocument) {
       {"<a b='<&>'/>", "<a b='<&>'/>", 0},
       {"<a b=\"x<y & 'z' > &lt;&quot;\" c=\"\">&</a>",
        "<a b=\"x&lt;y &amp; 'z' &gt; &lt;&amp;quot;\" c=\"\">&</a>", 0},
+      {"<a b=\"x&#10;y\"/>", "<a b=\"x&#10;y\"/>", 0},
       {"<a b=\"\u00e4<\"", "<a b=\"\u00e4&lt;\"", 0},
       {"<a b=\"<\" c=\"<", "<a b=\"&lt;\" c=\"<", -2},
   };
