@@ -27,7 +27,7 @@ short QRVDMMiningTask::run() {
 short QRVDMMiningTask::startRun() {
   // An empty text is a task without content: the parameters tell what it lacks.
   if (ivXml.isEmpty()) {
-    ivXml = buildXml();
+    ivXml = QRVDMXml::of(ivDocument).text;
   } else if (parse() < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "could not parse the " << names().function << " task...");
     return refuse(1259);

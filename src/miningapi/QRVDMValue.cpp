@@ -1,5 +1,7 @@
 #include "QRVDMValue.h"
 
+#include <algorithm>
+
 #include "QRVTrace.h"
 
 QRVDMXml QRVDMXml::of(const QRVXMLElement &element) {
@@ -31,6 +33,15 @@ short QRVDMValue::parse() {
     default:
       return refuse(malformedMessage());
   }
+}
+
+std::optional<QRVDMXml> QRVDMValue::buildXml() const {
+  QRVDMXml xml = QRVDMXml::of(ivDocument);
+  // Tabs and line ends stand there as entities.
+  const auto hasNoPlace = [](char16_t unit) { return unit < ' ' || unit >= 0xFFFE; };
+  if (std::ranges::any_of(xml.text.asUTF16(QRVString::getDefaultConverter()), hasNoPlace))
+    return refuse(malformedMessage()), std::nullopt;
+  return xml;
 }
 
 short QRVDMValue::refuse(int32_t number, const QRVInserts &inserts) const {

@@ -3,7 +3,7 @@
 //
 //   QRVDMMiningData data(rc, call, xml);  // call: any object of the same call
 //   if (rc < 0 || data.parse() < 0 || data.setWhereClause("AGE > 30") < 0) return ...
-//   xml = data.buildXml();
+//   std::optional<QRVDMXml> xml = data.buildXml();
 //
 // An operation that changes the value returns a status, negative for a refusal, after which the value is no good. An
 // operation that answers returns std::optional, which is empty for what is absent and for a refusal; getStatus tells
@@ -32,7 +32,8 @@ public:
 
   // Reads the text; before this the value has no content. People may write '<', '>' and '&' as they are in it.
   short parse();
-  QRVString buildXml() const { return QRVDMXml::of(ivDocument).text; }
+  // Refuses to write what nobody could read again: XML has no place for control characters.
+  std::optional<QRVDMXml> buildXml() const;
   const QRVDataMining &getDocument() const { return ivDocument; }
 
 protected:

@@ -59,18 +59,11 @@ QRVMethodCall::QRVMethodCall(const char *method, std::span<void *const> pointers
   ivCodePage = qrvCodePageOf(pointers.end()[-1]);
 }
 
-// The text behind its length, which is the room at first when the text is a result.
-struct QRVMethodCall::Clob {
-  uint32_t length;
-  char text[1];
-};
-
 // A mining value has two indicators, one for itself and one for its text. If either says NULL, there is
 // no text to read.
 QRVDMXml QRVMethodCall::takeXml(const void *argument, bool isNull) {
   const bool hasText = !isNextNull() && !isNull;
-  const auto *clob = static_cast<const Clob *>(argument);
-  return {hasText ? QRVString(std::string_view(clob->text, clob->length)) : QRVString()};
+  return {hasText ? QRVString(static_cast<const QRVClob *>(argument)->view()) : QRVString()};
 }
 
 bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {
@@ -79,8 +72,9 @@ bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {
   return rc >= 0;
 }
 
+// The length of the result is its room at first.
 void QRVMethodCall::give(const QRVDMXml &value, uint32_t, Moment moment) const {
-  auto *clob = static_cast<Clob *>(ivResult);
+  auto *clob = static_cast<QRVClob *>(ivResult);
   const uint32_t length = value.text.length();
   if (length > clob->length) return refuse(5000, {length, clob->length});
   std::memcpy(clob->text, value.text.c_str(), length);

@@ -121,7 +121,6 @@ public:
   const QRVString &codePage() const { return ivCodePage; }
 
 private:
-  struct Clob;
   QRVMethodCall(const char *method, std::span<void *const> pointers, Shape shape);
 
   static void read(const void *argument, QRVString &text) { text = static_cast<const char *>(argument); }
@@ -214,14 +213,17 @@ private:
     if constexpr (changesValue) {
       if (rc >= 0) rc = (value.*operation)(pass<Inputs>(inputs)...);
       call.trace(QRVMethodCall::DONE, rc);
-      if (call.passes(value, rc)) call.give(QRVDMXml{value.buildXml()});
+      std::optional<QRVDMXml> changed;
+      if (rc >= 0) changed = value.buildXml();
+      if (!changed) rc = QRV_ERROR;
+      if (call.passes(value, rc)) call.give(*changed);
     } else {
       std::optional<typename QRVArgumentOf<Result>::Plain> result;
       if (rc >= 0) {
         result = (value.*operation)(pass<Inputs>(inputs)...);
         rc = value.getStatus();
       }
-      if constexpr (std::is_same_v<Result, int32_t>)
+      if constexpr (std::is_same_v<Result, int32_t>)  // udf_getNOColumns traces it
         call.trace(QRVMethodCall::DONE, rc, ", num=", result.value_or(0));
       if (call.passes(value, rc) && result) call.give(*result, rules.room);
     }

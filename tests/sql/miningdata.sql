@@ -15,6 +15,8 @@ SELECT udf_setWhereClause(D, NULL) FROM V;
 -- The lines of a condition stay apart: a comment ends with its line.
 SELECT udf_getWhereClause(udf_setFldAlias(udf_setWhereClause(D, 'AGE > 17 -- adults' || char(10) || 'AND CITY = 1'),
   'AGE', 'YEARS')) FROM V;
+-- A value that nobody could read again does not take the place of a good one.
+SELECT udf_setWhereClause(D, 'AGE > 17' || char(1)) FROM V;
 
 -- Without a value there is nothing to find in it, and without the argument that says what to do nothing is done.
 SELECT udf_getNOColumns(NULL), udf_getWhereClause(NULL) IS NULL;
