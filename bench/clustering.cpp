@@ -4,23 +4,16 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <chrono>
 #include <deque>
 #include <random>
 
 #include "QRVDClusteringResult.h"
 #include "QRVSSegments.h"
+#include "compare.h"
 
 namespace {
 
 constexpr int nbFields = 10, nbValues = 8, nbRecords = 1000;
-
-template <class Work>
-double seconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 std::mt19937 generator(1);
 int random(int below) {
@@ -101,23 +94,19 @@ void score(benchmark::State &state) {
   const std::vector<double> rows(nbFields * nbValues * nbClusters, 1);
   std::vector<double> sums(nbClusters);
 
-  double all = 0, bare = 0;
-  for (auto _ : state) {
-    const double time = seconds([&] {
-      for (const QRVSSegments::Record &record : records)
-        benchmark::DoNotOptimize(segments.score(record, 0.5).data());
-    });
-    state.SetIterationTime(time);
-    all += time;
-    bare += seconds([&] {
-      for (const std::vector<int> &record : rowsOfRecords) {
-        readRows(rows, record, sums);
-        benchmark::DoNotOptimize(sums.data());
-      }
-    });
-  }
+  const double all = compare(
+      state,
+      [&] {
+        for (const QRVSSegments::Record &record : records)
+          benchmark::DoNotOptimize(segments.score(record, 0.5).data());
+      },
+      [&] {
+        for (const std::vector<int> &record : rowsOfRecords) {
+          readRows(rows, record, sums);
+          benchmark::DoNotOptimize(sums.data());
+        }
+      });
   state.counters["ns"] = 1e9 * all / (state.iterations() * double(nbRecords) * nbClusters * nbFields);
-  state.counters["bare"] = all / bare;
 }
 BENCHMARK(score<Categories>)->Arg(10)->Arg(50)->Arg(200)->UseManualTime()->Unit(benchmark::kMicrosecond);
 BENCHMARK(score<Numbers>)->Arg(10)->Arg(50)->Arg(200)->UseManualTime()->Unit(benchmark::kMicrosecond);

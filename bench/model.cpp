@@ -3,12 +3,12 @@
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 
-#include <chrono>
 #include <fstream>
 #include <random>
 
 #include "QRVDResult.h"
 #include "QRVHeadedModel.h"
+#include "compare.h"
 
 namespace {
 
@@ -65,13 +65,6 @@ size_t statistics(QRVUXMLostream &out) {
   return 220;
 }
 
-template <class Work>
-double milliseconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
-
 // What the process has held in memory, in bytes; the peak can be set back.
 size_t memory(const std::string &which) {
   std::ifstream status("/proc/self/status");
@@ -88,21 +81,21 @@ void storeResult(benchmark::State &state, Result::Element element) {
     std::ofstream("/proc/self/clear_refs") << 5;
     const size_t before = memory("VmRSS:");
     std::unique_ptr<QRVHeadedModel> model;
-    ours += milliseconds([&] {
+    ours += seconds([&] {
       model = QRVHeadedModel::fromResult(result);
       if (!model) state.SkipWithError("cannot store the result");
     });
     const size_t most = memory("VmHWM:");
     const std::string_view text = *model->getPMMLUTF16BEInBuffer();
     peak = std::max(peak, double(most - before) / (text.size() / 2));
-    zlibs += milliseconds([&] {
+    zlibs += seconds([&] {
       uLongf length = compressBound(text.size());
       const auto room = std::make_unique_for_overwrite<Bytef[]>(length);
       compress(room.get(), &length, reinterpret_cast<const Bytef *>(text.data()), text.size());
     });
   }
-  state.counters["ours"] = ours / state.iterations();
-  state.counters["zlib"] = zlibs / state.iterations();
+  state.counters["ours"] = 1000 * ours / state.iterations();
+  state.counters["zlib"] = 1000 * zlibs / state.iterations();
   state.counters["ratio"] = ours / zlibs;
   state.counters["memory"] = peak;
 }

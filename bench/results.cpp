@@ -2,21 +2,14 @@
 // numbers. The counter "bare" tells how many times as long it takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <deque>
 #include <random>
 #include <sstream>
 
 #include "QRVDClusteringResult.h"
+#include "compare.h"
 
 namespace {
-
-template <class Work>
-double seconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 // So many clusters of fields with 40 buckets each.
 void fill(QRVDClusteringResult &result, std::deque<QRVNumericField> &fields, int clusters) {
@@ -50,34 +43,30 @@ void writeClustering(benchmark::State &state) {
   QRVDClusteringResult result;
   fill(result, fields, state.range(0));
 
-  double all = 0, bare = 0;
   size_t bytes = 0;
-  for (auto _ : state) {
-    const double time = seconds([&] {
-      std::ostringstream out;
-      out.precision(16);
-      QRVUXMLostream xml(out);
-      if (result.saveResults(xml) != 0) state.SkipWithError("cannot write the document");
-      bytes = out.view().size();
-    });
-    state.SetIterationTime(time);
-    all += time;
-    bare += seconds([&] {
-      std::ostringstream out;
-      out.precision(16);
-      for (const QRV_ClusterUseMode mode : {QRV_CLUSTER_FOR_APPLICATION, QRV_CLUSTER_FOR_VISUALIZATION})
-        for (const QRVDCluster &cluster : result.getClusters(mode))
-          for (const QRVContinuousStatistics &statistics : cluster.continuousStatistics) {
-            for (const long frequency : statistics.getFrequencies()) out << ' ' << frequency;
-            for (const double sum : statistics.getValuesSums()) out << ' ' << sum;
-            for (const double sum : statistics.getSquaresSums()) out << ' ' << sum;
-          }
-      benchmark::DoNotOptimize(out.view().size());
-    });
-  }
+  compare(
+      state,
+      [&] {
+        std::ostringstream out;
+        out.precision(16);
+        QRVUXMLostream xml(out);
+        if (result.saveResults(xml) != 0) state.SkipWithError("cannot write the document");
+        bytes = out.view().size();
+      },
+      [&] {
+        std::ostringstream out;
+        out.precision(16);
+        for (const QRV_ClusterUseMode mode : {QRV_CLUSTER_FOR_APPLICATION, QRV_CLUSTER_FOR_VISUALIZATION})
+          for (const QRVDCluster &cluster : result.getClusters(mode))
+            for (const QRVContinuousStatistics &statistics : cluster.continuousStatistics) {
+              for (const long frequency : statistics.getFrequencies()) out << ' ' << frequency;
+              for (const double sum : statistics.getValuesSums()) out << ' ' << sum;
+              for (const double sum : statistics.getSquaresSums()) out << ' ' << sum;
+            }
+        benchmark::DoNotOptimize(out.view().size());
+      });
   state.SetBytesProcessed(state.iterations() * bytes);
   state.counters["MB"] = bytes / 1e6;
-  state.counters["bare"] = all / bare;
 }
 BENCHMARK(writeClustering)->Arg(10)->Arg(50)->Arg(250)->UseManualTime()->Unit(benchmark::kMillisecond);
 

@@ -2,11 +2,11 @@
 // The counter "bare" tells how many such passes it takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <xercesc/sax2/DefaultHandler.hpp>
 
 #include "QRVHMDLScan.h"
 #include "QRVXMLReader.h"
+#include "compare.h"
 
 namespace {
 
@@ -45,34 +45,23 @@ std::string fields() {
   return dictionary + schema;
 }
 
-template <class Work>
-double seconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 void scan(benchmark::State &state, const std::string &content) {
   const std::u16string text =
       QRVString(R"(<PMML version="2.0"><TreeModel modelName="M">)" + content + "</TreeModel></PMML>")
           .asUTF16BE(QRVString::getDefaultConverter());
   const std::string_view bytes(reinterpret_cast<const char *>(text.data()), text.size() * 2);
-  double all = 0, bare = 0;
-  for (auto _ : state) {
-    const double time = seconds([&] {
-      if (qrvScanPMML(bytes, u"UTF-16BE").ivRC != 0) state.SkipWithError("cannot read the document");
-    });
-    state.SetIterationTime(time);
-    all += time;
-    bare += seconds([&] {
-      xercesc::DefaultHandler handler;
-      QRVXMLReader reader;
-      reader.setContentHandler(&handler);
-      reader.read(bytes, u"UTF-16BE");
-    });
-  }
+  compare(
+      state,
+      [&] {
+        if (qrvScanPMML(bytes, u"UTF-16BE").ivRC != 0) state.SkipWithError("cannot read the document");
+      },
+      [&] {
+        xercesc::DefaultHandler handler;
+        QRVXMLReader reader;
+        reader.setContentHandler(&handler);
+        reader.read(bytes, u"UTF-16BE");
+      });
   state.SetBytesProcessed(state.iterations() * bytes.size());
-  state.counters["bare"] = all / bare;
 }
 
 #define MEASURE(name, content) \

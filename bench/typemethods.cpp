@@ -2,9 +2,8 @@
 // The counter "bare" tells how many times as long the call takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
-
 #include "QRVDataMining.h"
+#include "compare.h"
 #include "routineCaller.h"
 
 namespace {
@@ -21,13 +20,6 @@ QRVString fields() {
   return text;
 }
 
-template <class Work>
-double seconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 void method(benchmark::State &state, const std::string &name, std::vector<hrx::Value> arguments) {
   const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   const std::vector<hrx::Routine> routines = hrx::readRoutines(folder / "routines.txt");
@@ -37,21 +29,16 @@ void method(benchmark::State &state, const std::string &name, std::vector<hrx::V
 
   const QRVString text = fields();
   arguments.insert(arguments.begin(), std::string(text.view()));
-  double all = 0, bare = 0;
-  for (auto _ : state) {
-    const double time = seconds([&] { benchmark::DoNotOptimize(caller.call(*routine, arguments)); });
-    state.SetIterationTime(time);
-    all += time;
-    bare += seconds([&] {
-      QRVDataMining document;
-      QRVString written;
-      document.parseString(text);
-      document.buildXML(written);
-      benchmark::DoNotOptimize(written);
-    });
-  }
+  compare(
+      state, [&] { benchmark::DoNotOptimize(caller.call(*routine, arguments)); },
+      [&] {
+        QRVDataMining document;
+        QRVString written;
+        document.parseString(text);
+        document.buildXML(written);
+        benchmark::DoNotOptimize(written);
+      });
   state.SetBytesProcessed(state.iterations() * text.length());
-  state.counters["bare"] = all / bare;
 }
 
 BENCHMARK_CAPTURE(method, changes, "udf_addDataSpecFld", {std::string("NEW")})

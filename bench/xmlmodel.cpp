@@ -2,11 +2,11 @@
 // text. The counter "bare" tells how many such passes it takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <xercesc/sax2/DefaultHandler.hpp>
 
 #include "QRVDataMining.h"
 #include "QRVXMLReader.h"
+#include "compare.h"
 
 namespace {
 
@@ -40,34 +40,23 @@ QRVString task(int fields) {
   return text;
 }
 
-template <class Work>
-double seconds(Work work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 void readAndWrite(benchmark::State &state, const QRVString &text) {
-  double all = 0, bare = 0;
-  for (auto _ : state) {
-    const double time = seconds([&] {
-      QRVDataMining document;
-      QRVString written;
-      if (document.parseString(text) != 0) state.SkipWithError("cannot read the document");
-      document.buildXML(written);
-      benchmark::DoNotOptimize(written);
-    });
-    state.SetIterationTime(time);
-    all += time;
-    bare += seconds([&] {
-      xercesc::DefaultHandler handler;
-      QRVXMLReader reader;
-      reader.setContentHandler(&handler);
-      reader.read(text.view(), u"UTF-8");
-    });
-  }
+  compare(
+      state,
+      [&] {
+        QRVDataMining document;
+        QRVString written;
+        if (document.parseString(text) != 0) state.SkipWithError("cannot read the document");
+        document.buildXML(written);
+        benchmark::DoNotOptimize(written);
+      },
+      [&] {
+        xercesc::DefaultHandler handler;
+        QRVXMLReader reader;
+        reader.setContentHandler(&handler);
+        reader.read(text.view(), u"UTF-8");
+      });
   state.SetBytesProcessed(state.iterations() * text.length());
-  state.counters["bare"] = all / bare;
 }
 
 void unknownTags(int depth, QRVString &text) {
