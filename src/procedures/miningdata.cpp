@@ -37,7 +37,7 @@ std::string attribute(const char *name, const QRVString &value) {
   return text + "\"";
 }
 
-std::string descriptionOf(const char *tableName, const std::vector<QRVHRXColumnDescr> &columns) {
+std::string descriptionOf(const QRVString &tableName, const std::vector<QRVHRXColumnDescr> &columns) {
   std::string text =
       "<DataMining type=\"DM_MiningData\"><MiningData" + attribute("tableName", tableName) + ">";
   for (const QRVHRXColumnDescr &column : columns) {
@@ -68,7 +68,7 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
       manager.error()->synchronizeWithKernelError();
       return manager.stpSetSQLState();
     }
-    const std::string text = descriptionOf(tableName, table.columns());
+    const std::string text = descriptionOf(schema.isEmpty() ? name : QRVString(tableName), table.columns());
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, text.size() << " bytes: " << text);
     if (text.size() >= room) return manager.exception(QRV_ERROR, QRV_MODELING, 5000, {text.size(), room});
     const auto length = static_cast<uint32_t>(text.size());

@@ -1,6 +1,7 @@
 -- A table described as mining data: with the columns that can be mined, in their order.
 CREATE TABLE T (A INTEGER, B VARCHAR(20));
 CALL qrv_spgetMiningData('T', ?);
+CALL qrv_spgetMiningData('.T', ?);
 CREATE TABLE "R&D <'""'>" ("A""&" LONG VARCHAR, PICTURE BLOB(100), "when" TIMESTAMP, PRICE DECIMAL(7,2));
 CALL qrv_spgetMiningData('R&D <''"''>', ?);
 
