@@ -86,8 +86,15 @@ TEST_F(DataCursorTest, TellsMissingValuesFromBlanks) {
   EXPECT_THAT(recordsOf("T"), ElementsAre("AB|0", "  C|-", "|1", "|2", "-|3"));
 }
 
+TEST_F(DataCursorTest, HasRoomForEachCharacterOfATextColumn) {
+  database.run("CREATE TABLE T (S VARCHAR(6))");
+  database.run("INSERT INTO T VALUES ('Zürich'), ('𝄞𝄢𝄞𝄢𝄞𝄢')");
+  EXPECT_THAT(recordsOf("T"), ElementsAre("Zürich", "𝄞𝄢𝄞𝄢𝄞𝄢"));
+}
+
 TEST_F(DataCursorTest, TakesNamesAsTheyStand) {
-  database.run("CREATE TABLE \"it's \"\"T\"\"\" (\"a \"\"b\"\"\" INTEGER, \"c'd\" VARCHAR(9), \"A \" INTEGER)");
+  database.run(
+      "CREATE TABLE \"it's \"\"T\"\"\" (\"a \"\"b\"\"\" INTEGER, \"c'd\" VARCHAR(9), \"A \" INTEGER)");
   database.run("INSERT INTO \"it's \"\"T\"\"\" VALUES (1, 'x', 2)");
   EXPECT_THAT(recordsOf("it's \"T\""), ElementsAre("1|x|2"));
   // In the order of the list, and as often as it names them.
