@@ -21,7 +21,7 @@ QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type)
 void QRVNumericField::setMissing() {
   int ok = false;
   ivValue = ivReplacement ? ivReplacement->asRealC(ok) : 0;
-  ivValid = ok && std::isfinite(ivValue);
+  ivValid = ok && canHold(ivValue);
   ivIndexCached = false;
 }
 

@@ -18,9 +18,12 @@ class QRV_EXPORT QRVNumericField : public QRVField {
 public:
   explicit QRVNumericField(const QRVString &name, QRV_FieldType type = QRV_NUMERIC);
 
+  // Numbers further from 0 would make the sums of squares infinite: they are no values, and no limits.
+  static bool canHold(double value) { return std::abs(value) <= 1e140; }
+
   // ---- The value of the current record --------------------------------------------------------------------
   void setValue(double value) {
-    if (!std::isfinite(value)) return setMissing();  // sums and buckets could not hold it
+    if (!canHold(value)) return setMissing();
     ivValue = value;
     ivValid = true;
     ivIndexCached = false;

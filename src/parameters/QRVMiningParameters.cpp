@@ -113,8 +113,8 @@ short QRVMiningParameters::readProperties(QRVField &field, const QRVTaskElement 
   if (field.isNumeric()) {
     const QRVTaskElement properties = miningField.child("NumericalProperties");
     double lower = 0, upper = 0;
-    const bool hasLower = properties.number("lowerBound", lower);
-    const bool hasUpper = properties.number("upperBound", upper);
+    const bool hasLower = properties.number("lowerBound", lower) && QRVNumericField::canHold(lower);
+    const bool hasUpper = properties.number("upperBound", upper) && QRVNumericField::canHold(upper);
     if (hasLower && hasUpper) {
       static_cast<QRVNumericField &>(field).setLimits(lower, upper);
     } else if (hasLower || hasUpper) {

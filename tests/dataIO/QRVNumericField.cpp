@@ -19,8 +19,10 @@ void count(QRVNumericField &field, std::initializer_list<double> values) {
 
 TEST(NumericField, TakesNumbersOnlyAsValues) {
   QRVNumericField field("AGE");
-  field.setValue(std::numeric_limits<double>::infinity());
-  EXPECT_EQ(field.getIndexValue(), QRVField::MissingValue);
+  for (const double value : {std::numeric_limits<double>::infinity(), -1e300}) {  // whose square is infinite
+    field.setValue(value);
+    EXPECT_EQ(field.getIndexValue(), QRVField::MissingValue) << value;
+  }
   field.setReplacementOfMissingValues("x");
   field.setMissing();
   EXPECT_FALSE(field.isValidValue());
