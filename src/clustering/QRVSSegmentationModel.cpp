@@ -104,9 +104,9 @@ short QRVSSegmentationModel::start() {
     ivWork.records = ivDataInput->getInputSize();
   }
 
-  std::vector<QRVString> names;
-  for (const QRVFieldSettings &settings : ivFields) names.push_back(settings.field->getName());
-  ivStatisticsFilter.emplace(*ivDataInput).setWithStatistics(names);
+  std::vector<QRVField *> fields;
+  for (const QRVFieldSettings &settings : ivFields) fields.push_back(settings.field);
+  ivStatisticsFilter.emplace(*ivDataInput).setWithStatistics(fields);
   ivDataInput = &*ivStatisticsFilter;
   rc = ivDataInput->open();
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - open data cursor returned rc=" << rc);

@@ -10,7 +10,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <vector>
 
 #include "QRVCategoricalField.h"
@@ -46,16 +45,8 @@ public:
     return complete ? 0 : -2;
   }
 
-  // ---- Fields; they belong to the data source -------------------------------------------------------------
+  // They belong to the data source. Two fields may have the same name, when a task reads a column twice.
   const std::vector<QRVField *> &getFields() const { return ivFields; }
-  QRVField *findField(const QRVString &name) const;  // null when there is none
-  std::vector<QRVNumericField *> getContinuousFields() const;
-  std::vector<QRVField *> getDiscreteFields() const;  // categories first, then discrete numbers
-  // Those fields of each kind that have one of the names, in the order of the names.
-  std::vector<QRVNumericField *> getContinuousFields(std::span<const QRVString> names) const;
-  std::vector<QRVField *> getDiscreteFields(std::span<const QRVString> names) const;
-  std::vector<QRVNumericField *> getDiscreteNumericFields(std::span<const QRVString> names) const;
-  std::vector<QRVCategoricalField *> getDiscreteNonNumericFields(std::span<const QRVString> names) const;
 
 protected:
   std::vector<QRVField *> ivFields;

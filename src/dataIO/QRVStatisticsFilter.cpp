@@ -2,18 +2,15 @@
 
 #include <algorithm>
 
-void QRVInStatisticsFilter::setWithStatistics(std::span<const QRVString> names) {
-  ivContinuousFields = getContinuousFields(names);
-  ivDiscreteFields = getDiscreteFields(names);
+void QRVInStatisticsFilter::setWithStatistics(const std::vector<QRVField *> &fields) {
+  ivContinuousFields.clear();
+  ivDiscreteFields = fields;
+  moveContinuousFields();
   ivFieldsChosen = true;
 }
 
 short QRVInStatisticsFilter::open() {
-  if (!ivFieldsChosen) {
-    ivContinuousFields = getContinuousFields();
-    ivDiscreteFields = getDiscreteFields();
-    ivFieldsChosen = true;
-  }
+  if (!ivFieldsChosen) setWithStatistics(getFields());
   for (QRVNumericField *field : ivContinuousFields) field->initContStatistics();
   for (QRVField *field : ivDiscreteFields) field->initDiscrStatistics();
   ivNbPasses = 0;

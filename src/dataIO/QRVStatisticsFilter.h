@@ -8,7 +8,7 @@ class QRV_EXPORT QRVInStatisticsFilter : public QRVInputFilter {
 public:
   explicit QRVInStatisticsFilter(QRVDataInput &input) : QRVInputFilter(input) {}
 
-  void setWithStatistics(std::span<const QRVString> names);  // of the fields; without a call, all of them
+  void setWithStatistics(const std::vector<QRVField *> &fields);  // without a call, all of them
 
   short open() override;
   bool getNextRecord() override;

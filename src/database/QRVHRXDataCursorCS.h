@@ -24,7 +24,6 @@ public:
                      const QRVString &schema, const QRVString &table,
                      const std::optional<std::vector<Column>> &columns = std::nullopt);
 
-  const QRVHRXTableDescr &getTableDescr() const { return ivTable; }
   const QRVString &getSchema() const { return ivTable.schema(); }
   const QRVString &getTable() const { return ivTable.table(); }
 

@@ -226,6 +226,14 @@ TEST_F(SegmentationModelTest, SupplementaryFieldsAreDescribedAndDoNotVote) {
   EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0].discreteStatistics.size(), 3);
 }
 
+TEST_F(SegmentationModelTest, OfAFieldThatIsReadTwiceTheActiveOneStays) {
+  Clustering clustering({{"JOB", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}});
+  clustering.append("clerk|clerk nurse|nurse clerk|clerk nurse|nurse");
+  clustering.fields[0].usage = QRV_SUPPLEMENTARY;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "2 2 1.000000");
+}
+
 TEST_F(SegmentationModelTest, RecordsWithoutActiveValuesJoinNoCluster) {
   Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"AGE", QRV_NUMERIC}});
   clustering.append("m|20 f|30 |1 |2 |3 |4 |5 |6 |7 |8 |9 |10 |11 m|40 f|50");

@@ -29,7 +29,7 @@ TEST(DataInput, MovesOverItsRecords) {
   EXPECT_FALSE(records.getNextRecord());
 }
 
-TEST(DataInput, FindsFieldsByNameAndKind) {
+TEST(DataInput, FiltersHaveTheNumericFieldsFirst) {
   Records records;
   QRVField &job = records.add<QRVCategoricalField>("JOB", QRV_CATEGORICAL);
   auto &size = records.add<QRVNumericField>("SIZE", QRV_DISCRETE_NUMERIC);
@@ -38,12 +38,4 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
 
   EXPECT_THAT(records.getFields(), ElementsAre(&job, &size, &amount, &age));
   EXPECT_THAT(QRVInputFilter(records).getFields(), ElementsAre(&size, &amount, &age, &job));
-  EXPECT_EQ(records.findField("AMOUNT"), &amount);
-  EXPECT_EQ(records.findField("amount"), nullptr);
-  EXPECT_THAT(records.getContinuousFields(), ElementsAre(&amount));
-  EXPECT_THAT(records.getDiscreteFields(), ElementsAre(&job, &size, &age));
-  const std::vector<QRVString> names = {"AGE", "OTHER", "JOB", "AMOUNT", "SIZE"};
-  EXPECT_THAT(records.getDiscreteFields(names), ElementsAre(&age, &job, &size));
-  EXPECT_THAT(records.getDiscreteNumericFields(names), ElementsAre(&age, &size));
-  EXPECT_THAT(records.getDiscreteNonNumericFields(names), ElementsAre(&job));
 }

@@ -72,7 +72,7 @@ TEST(StatisticsFilter, WatchesTheChosenFieldsOnly) {
   auto &size = records.add<QRVNumericField>("SIZE", QRV_NUMERIC);
   auto &age = records.add<QRVNumericField>("AGE", QRV_NUMERIC);
   QRVInStatisticsFilter filter(records);
-  filter.setWithStatistics(std::vector<QRVString>{"AGE"});
+  filter.setWithStatistics({&age});
   filter.open();
   filter.skipRecord(1);
   readAll(filter);
