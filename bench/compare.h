@@ -1,5 +1,5 @@
-// What is measured runs beside bare work over the same data. Other programs slow the machine down for a while:
-// only times of the same moment compare.
+// What is measured runs beside bare work over the same data. Other programs slow the machine down for a
+// while: only times of the same moment compare.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -15,8 +15,8 @@ double seconds(Work work) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Runs both by turns, for a benchmark with UseManualTime. The time is that of the work; the counter "bare" tells
-// how many times as long it takes as the bare work. Returns the seconds of all iterations of the work.
+// Runs both by turns, for a benchmark with UseManualTime. The time is that of the work; the counter "bare"
+// tells how many times as long it takes as the bare work. Returns the seconds of all iterations of the work.
 template <class Work, class Bare>
 double compare(benchmark::State &state, Work work, Bare bare) {
   double workTime = 0, bareTime = 0;

@@ -1,4 +1,5 @@
-// A tree model of 10 MB as a document: building it and reading every value of it, beside the XML reader alone.
+// A tree model of 10 MB as a document: building it and reading every value of it, beside the XML reader
+// alone.
 #include <benchmark/benchmark.h>
 
 #include <xercesc/sax2/DefaultHandler.hpp>

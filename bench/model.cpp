@@ -1,5 +1,6 @@
-// A result of 10 MB PMML becomes a stored model, beside zlib's own compression of the same bytes. The counters
-// give both times in milliseconds, their ratio, and the most memory that was needed, in lengths of the document.
+// A result of 10 MB PMML becomes a stored model, beside zlib's own compression of the same bytes. The
+// counters give both times in milliseconds, their ratio, and the most memory that was needed, in lengths of
+// the document.
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 

@@ -1,5 +1,5 @@
-// One call of a method as the server makes it, on a value of about 10 KB, beside reading and writing the same document.
-// The counter "bare" tells how many times as long the call takes.
+// One call of a method as the server makes it, on a value of about 10 KB, beside reading and writing the same
+// document. The counter "bare" tells how many times as long the call takes.
 #include <benchmark/benchmark.h>
 
 #include "QRVDataMining.h"

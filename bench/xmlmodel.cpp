@@ -1,5 +1,5 @@
-// Reading a document into the object model and writing it back, beside a bare pass of the XML reader over the same
-// text. The counter "bare" tells how many such passes it takes.
+// Reading a document into the object model and writing it back, beside a bare pass of the XML reader over the
+// same text. The counter "bare" tells how many such passes it takes.
 #include <benchmark/benchmark.h>
 
 #include <xercesc/sax2/DefaultHandler.hpp>

@@ -1,5 +1,6 @@
-// The frame around every stored procedure. The server passes the SQL arguments, their null indicators, and what this
-// file calls the server's block; the procedure returns 0 and tells a failure through SQLSTATE and text.
+// The frame around every stored procedure. The server passes the SQL arguments, their null indicators, and
+// what this file calls the server's block; the procedure returns 0 and tells a failure through SQLSTATE and
+// text.
 //
 //   extern "C" QRV_EXPORT int qrv_spExample(const char *table, const short *nulls, QRV_SERVER_BLOCK) {
 //     return qrvRunProcedure({.entryPoint = "qrv_spExample", .callName = "DM_example"}, QRV_SERVER_ANSWER,
@@ -33,8 +34,8 @@ struct QRVProcedure {
   QRVTRCLVL endTraceLevel = QRVTRC_BASIC;  // QRVTRC_NONE: the end of the call is not traced
 };
 
-// Runs the work between the start and the end of the call. It is left out when the call cannot start. No exception
-// leaves the frame, and none passes for a success.
+// Runs the work between the start and the end of the call. It is left out when the call cannot start. No
+// exception leaves the frame, and none passes for a success.
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work);
 // Any work is only looked at: a call can begin without memory.

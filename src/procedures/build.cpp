@@ -9,7 +9,8 @@
 
 namespace {
 
-// ---- The arguments -------------------------------------------------------------------------------------------
+// ---- The arguments
+// -------------------------------------------------------------------------------------------
 
 enum Type { TEXT, CLOB, CALL_ID };
 
@@ -81,7 +82,8 @@ private:
   std::vector<Argument> ivList;
 };
 
-// ---- The call ------------------------------------------------------------------------------------------------
+// ---- The call
+// ------------------------------------------------------------------------------------------------
 
 // Nothing when the task cannot be read, which the server has been told.
 std::optional<QRVString> readTask(QRVStpManager &manager, const QRVLobLocator &row) {
@@ -118,7 +120,8 @@ int build(const QRVProcedure &procedure, const char *banner, std::span<const Par
 
 }  // namespace
 
-// ---- The procedures ------------------------------------------------------------------------------------------
+// ---- The procedures
+// ------------------------------------------------------------------------------------------
 
 #define SERVER const short *nulls, QRV_SERVER_BLOCK
 #define TASK_ROW const char *taskTable, const char *taskColumn, const char *taskIdColumn, const char *taskId
