@@ -9,8 +9,7 @@
 
 namespace {
 
-// ---- The arguments
-// -------------------------------------------------------------------------------------------
+// ---- The arguments ----------------------------------------------------------------------------------------
 
 enum Type { TEXT, CLOB, CALL_ID };
 
@@ -82,8 +81,7 @@ private:
   std::vector<Argument> ivList;
 };
 
-// ---- The call
-// ------------------------------------------------------------------------------------------------
+// ---- The call ---------------------------------------------------------------------------------------------
 
 // Nothing when the task cannot be read, which the server has been told.
 std::optional<QRVString> readTask(QRVStpManager &manager, const QRVLobLocator &row) {
@@ -120,8 +118,7 @@ int build(const QRVProcedure &procedure, const char *banner, std::span<const Par
 
 }  // namespace
 
-// ---- The procedures
-// ------------------------------------------------------------------------------------------
+// ---- The procedures ---------------------------------------------------------------------------------------
 
 #define SERVER const short *nulls, QRV_SERVER_BLOCK
 #define TASK_ROW const char *taskTable, const char *taskColumn, const char *taskIdColumn, const char *taskId
