@@ -36,12 +36,13 @@ bool QRVContinuousStatistics::isCountedInFirstPass() const {
 void QRVContinuousStatistics::update(double value, bool valid, long count) {
   ivTotals.records += count;
   if (!valid) return;
-  if (ivTotals.validValues == 0) ivTotals.minimum = ivTotals.maximum = value;
+  if (ivTotals.validValues == 0) ivOrigin = ivTotals.minimum = ivTotals.maximum = value;
   ivTotals.validValues += count;
   ivTotals.minimum = std::min(ivTotals.minimum, value);
   ivTotals.maximum = std::max(ivTotals.maximum, value);
-  ivTotals.valuesSum += value * count;
-  ivTotals.squaresSum += value * value * count;
+  const double distance = value - ivOrigin;
+  ivTotals.valuesSum += distance * count;
+  ivTotals.squaresSum += distance * distance * count;
   if (!ivLimits.empty()) countInBucket(value, count);
 }
 
@@ -75,12 +76,14 @@ void QRVContinuousStatistics::complete2() {
 }
 
 double QRVContinuousStatistics::getMean() const {
-  return ivTotals.validValues > 0 ? ivTotals.valuesSum / ivTotals.validValues : 0;
+  return ivTotals.validValues > 0 ? ivOrigin + ivTotals.valuesSum / ivTotals.validValues : 0;
 }
 
 double QRVContinuousStatistics::getVariance() const {
   if (ivTotals.validValues < 2) return 0;
-  return std::max(0.0, (ivTotals.squaresSum - ivTotals.valuesSum * getMean()) / (ivTotals.validValues - 1));
+  const double meanDistance = ivTotals.valuesSum / ivTotals.validValues;
+  return std::max(0.0,
+                  (ivTotals.squaresSum - meanDistance * ivTotals.valuesSum) / (ivTotals.validValues - 1));
 }
 
 QRVBucketLayout QRVContinuousStatistics::getLayout() const {
@@ -117,6 +120,7 @@ long QRVContinuousStatistics::getHistoBucket(double value) const {
 short QRVContinuousStatistics::set(const Totals &totals, std::span<const long> frequencies,
                                    std::span<const double> valuesSums, std::span<const double> squaresSums) {
   ivTotals = totals;
+  ivOrigin = 0;
   if (!ivLimits.empty()) setLimits(std::move(ivLimits), ivWidth);
   ivIsComplete = true;
   if (frequencies.empty() || ivLimits.empty()) return 0;

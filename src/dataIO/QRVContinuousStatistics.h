@@ -58,8 +58,10 @@ public:
   long getNbValidValues() const { return ivTotals.validValues; }
   double getMinimum() const { return ivTotals.minimum; }
   double getMaximum() const { return ivTotals.maximum; }
-  double getValuesSum() const { return ivTotals.valuesSum; }
-  double getSquaresSum() const { return ivTotals.squaresSum; }
+  double getValuesSum() const { return ivTotals.valuesSum + ivTotals.validValues * ivOrigin; }
+  double getSquaresSum() const {
+    return ivTotals.squaresSum + ivOrigin * (2 * ivTotals.valuesSum + ivTotals.validValues * ivOrigin);
+  }
   double getMean() const;
   double getVariance() const;  // of a sample
 
@@ -108,7 +110,10 @@ private:
   void countInBucket(double value, long count);
 
   QRVBucketLayout ivLayout;  // as it was asked for
+  // Its sums are those of the distances from the first value: huge numbers that are close together, such as
+  // times in milliseconds, would lose their variance otherwise.
   Totals ivTotals;
+  double ivOrigin = 0;
   bool ivIsComplete = false;
   bool ivIsProvisional = false;  // the limits come from the first part of the data
 

@@ -139,21 +139,22 @@ std::optional<QRVNumericField::Summary> QRVNumericField::numericStats() const {
 
   const std::vector<double> values = getAllRealValues();
   const long mode = ivDiscrStatistics->getMode();
+  const double origin = mode < 0 ? 0 : values[mode];
   Summary summary;
-  double sum = 0, squares = 0;
+  double sum = 0, squares = 0;  // of the distances from the most frequent value
   for (size_t i = 0; i < ivDiscrStatistics->frequencies.size(); ++i) {
     const long frequency = ivDiscrStatistics->frequencies[i];
-    double value = values[i];
+    const double value = values[i];
     summary.minimum = i == 0 ? value : std::min(summary.minimum, value);
     summary.maximum = i == 0 ? value : std::max(summary.maximum, value);
-    // On a cycle, values count where they lie nearest to the most frequent one.
-    if (ivCycleLength > 0) value -= ivCycleLength * std::round((value - values[mode]) / ivCycleLength);
+    double distance = value - origin;
+    if (ivCycleLength > 0) distance -= ivCycleLength * std::round(distance / ivCycleLength);
     summary.count += frequency;
-    sum += value * frequency;
-    squares += value * value * frequency;
+    sum += distance * frequency;
+    squares += distance * distance * frequency;
   }
-  if (summary.count > 0) summary.mean = sum / summary.count;
+  if (summary.count > 0) summary.mean = origin + sum / summary.count;
   if (summary.count > 1)
-    summary.variance = std::max(0.0, (squares - sum * summary.mean) / (summary.count - 1));
+    summary.variance = std::max(0.0, (squares - sum / summary.count * sum) / (summary.count - 1));
   return summary;
 }

@@ -65,7 +65,6 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
   }
 }
 
-// Their variance is lost in the precision of a double, and so would be a nice width.
 TEST(ContinuousStatistics, CountsHugeNumbersThatAreCloseTogether) {
   QRVContinuousStatistics statistics({.unit = QRV_NICE_STAND_DEV, .lowestLimit = -3, .highestLimit = 3});
   std::vector<double> ids;
@@ -73,6 +72,8 @@ TEST(ContinuousStatistics, CountsHugeNumbersThatAreCloseTogether) {
   long sum = 0;
   for (const long frequency : countAll(statistics, ids)) sum += frequency;
   EXPECT_EQ(sum, 100);
+  EXPECT_EQ(statistics.getMean(), 9e15 + 49.5);
+  EXPECT_NEAR(statistics.getVariance(), 841.667, 0.001);
 }
 
 TEST(ContinuousStatistics, RefusesStoredCountsThatCannotBeRight) {
