@@ -1,5 +1,8 @@
 #include "QRVNumber.h"
 
+#include <unicode/uchar.h>
+#include <unicode/ucnv.h>
+
 #include <algorithm>
 #include <charconv>
 #include <limits>
@@ -87,8 +90,18 @@ std::string qrvRealToStringC(double value, unsigned int precision, unsigned int 
 
 bool qrvIsNullOrOnlyBlanks(std::string_view text) {
   const std::string_view rest = withoutLeadingBlanks(text);
-  if (rest.empty()) return true;
-  return !qrvIsPlain(rest.substr(0, 1)) && QRVString(text).numWords() == 0;
+  if (rest.empty() || qrvIsPlain(rest.substr(0, 1))) return rest.empty();
+
+  // The cursor asks this for each text that it reads. So no more is read than the first character that is no
+  // blank.
+  UConverter &native = QRVString::getDefaultConverter();
+  ucnv_resetToUnicode(&native);
+  UErrorCode error = U_ZERO_ERROR;
+  for (const char *next = text.data(), *end = next + text.size(); next < end;) {
+    if (!u_isWhitespace(ucnv_getNextUChar(&native, &next, end, &error)))
+      return error == U_INDEX_OUTOFBOUNDS_ERROR;  // only shift bytes were left
+  }
+  return true;
 }
 
 QRVString QRVString::fromInt(long value) {
