@@ -247,7 +247,6 @@ void QRVTrace::setConverter(const UConverter *converter) {
 
 void QRVTrace::setLocale(const QRVLocale *locale) {
   ivLocale = locale ? locale->icuLocale() : icu::Locale();
-  ivTimeStampSecond = 0;
 }
 
 // ---- The file ---------------------------------------------------------------------------------------------
@@ -267,7 +266,7 @@ void QRVTrace::trace(std::string_view message, QRV_Component component, QRVTRCLV
   }
   std::string line = "(";
   line += componentNames[component];
-  if (ivSwitches[TIMESTAMP]) line += ", " + timeStamp();
+  if (ivSwitches[TIMESTAMP]) line += ", " + QRVULogFile::timeStamp(ivLocale);
   ivFile.writeLine(line + ") " + text);
 }
 
@@ -297,7 +296,7 @@ void QRVTrace::writeSettings() {
   std::string block =
       "\n/--------------------------- NEW RUN ---------------------------\\\n"
       "\nTracing started on " +
-      timeStamp() +
+      QRVULogFile::timeStamp(ivLocale) +
       "\n\nCurrent Settings\n----------------\n"
       "Trace level:                         QRVTRC_" +
       std::string(levelNames[ivLevel.value]) + source(ivLevel) +
@@ -317,13 +316,4 @@ void QRVTrace::note(const std::string &text) {
 short QRVTrace::warn(const std::string &text) {
   if (ivLevel.value > QRVTRC_NONE && startTracing()) ivFile.writeLine("WARNING: " + text);
   return -2;
-}
-
-const std::string &QRVTrace::timeStamp() {
-  const std::time_t now = std::time(nullptr);
-  if (now != ivTimeStampSecond) {
-    ivTimeStamp = QRVULogFile::timeStamp(ivLocale);
-    ivTimeStampSecond = now;
-  }
-  return ivTimeStamp;
 }

@@ -16,7 +16,6 @@
 #include <array>
 #include <atomic>
 #include <bitset>
-#include <ctime>
 #include <mutex>
 #include <sstream>
 
@@ -119,7 +118,6 @@ private:
   void writeSettings();
   void note(const std::string &text);
   short warn(const std::string &text);  // returns -2
-  const std::string &timeStamp();
 
   Setting<std::string> ivPath;
   Setting<QRVTRCLVL> ivLevel;
@@ -130,8 +128,6 @@ private:
   bool ivTracingStarted = false;  // the first opening of the file has been tried
   QRVConverter ivConverter;       // null for ICU's default
   icu::Locale ivLocale;
-  std::time_t ivTimeStampSecond = 0;
-  std::string ivTimeStamp;  // of that second
 
   // For each component the highest level that is written now: the one thing that a statement looks at.
   static std::array<std::atomic<int>, QRV_COMPONENT_COUNT> cvEnabledLevel;

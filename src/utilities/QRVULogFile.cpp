@@ -16,6 +16,26 @@ bool isPlainFile(int descriptor) {
   return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;
 }
 
+std::string newTimeStamp(const icu::Locale &locale) {
+  std::string text;
+  const std::unique_ptr<icu::DateFormat> format(
+      icu::DateFormat::createDateTimeInstance(icu::DateFormat::kMedium, icu::DateFormat::kMedium, locale));
+  if (format) {
+    icu::UnicodeString time;
+    format->format(icu::Calendar::getNow(), time);
+    time.findAndReplace(u"\u202F", u" ");  // the narrow blank before AM and PM, which few terminals show
+    time.toUTF8String(text);
+  }
+  if (text.empty()) {
+    const std::time_t now = std::time(nullptr);
+    std::tm local;
+    char fallback[64];
+    text.assign(fallback,
+                std::strftime(fallback, sizeof fallback, "%a %b %e %H:%M:%S %Y", localtime_r(&now, &local)));
+  }
+  return text;
+}
+
 }  // namespace
 
 bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
@@ -63,21 +83,13 @@ bool QRVULogFile::writeLine(std::string_view text) {
 }
 
 std::string QRVULogFile::timeStamp(const icu::Locale &locale) {
-  std::string text;
-  const std::unique_ptr<icu::DateFormat> format(
-      icu::DateFormat::createDateTimeInstance(icu::DateFormat::kMedium, icu::DateFormat::kMedium, locale));
-  if (format) {
-    icu::UnicodeString time;
-    format->format(icu::Calendar::getNow(), time);
-    time.findAndReplace(u"\u202F", u" ");  // the narrow blank before AM and PM, which few terminals show
-    time.toUTF8String(text);
-  }
-  if (text.empty()) {
-    const std::time_t now = std::time(nullptr);
-    std::tm local;
-    char fallback[64];
-    text.assign(fallback,
-                std::strftime(fallback, sizeof fallback, "%a %b %e %H:%M:%S %Y", localtime_r(&now, &local)));
-  }
-  return text;
+  // A format is costly to make, and many lines are written within a second.
+  thread_local struct {
+    std::time_t second = 0;
+    icu::Locale locale;
+    std::string text;
+  } last;
+  const std::time_t now = std::time(nullptr);
+  if (now != last.second || locale != last.locale) last = {now, locale, newTimeStamp(locale)};
+  return last.text;
 }
