@@ -48,7 +48,7 @@ std::string fields() {
 void scan(benchmark::State &state, const std::string &content) {
   const std::u16string text =
       QRVString(R"(<PMML version="2.0"><TreeModel modelName="M">)" + content + "</TreeModel></PMML>")
-          .asUTF16BE(QRVString::getDefaultConverter());
+          .asUTF16BE();
   const std::string_view bytes(reinterpret_cast<const char *>(text.data()), text.size() * 2);
   compare(
       state,

@@ -17,10 +17,6 @@ size_t hashOf(double number) {
   return std::bit_cast<uint64_t>(number + 0.0) * 0x9E3779B97F4A7C15;
 }
 
-std::string asText(double number) {
-  return qrvRealToStringC(number, 15, 100);
-}
-
 double asNumber(std::string_view text) {
   int ok;
   return qrvStringToRealC(text, ok);
@@ -64,7 +60,7 @@ long QRVHashTable::convert(std::string_view text) {
 }
 
 long QRVHashTable::convert(double number) {
-  return ivKeys == NUMBERS ? add(ivNumbers, number, hashOf(number)) : convert(asText(number));
+  return ivKeys == NUMBERS ? add(ivNumbers, number, hashOf(number)) : convert(qrvRealToStringC(number));
 }
 
 long QRVHashTable::lookup(std::string_view text) const {
@@ -73,5 +69,5 @@ long QRVHashTable::lookup(std::string_view text) const {
 
 long QRVHashTable::lookup(double number) const {
   return ivKeys == NUMBERS ? ivSlots[findSlot(ivNumbers, number, hashOf(number))].index
-                           : lookup(asText(number));
+                           : lookup(qrvRealToStringC(number));
 }

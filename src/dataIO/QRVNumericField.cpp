@@ -5,14 +5,6 @@
 #include "QRVMsg.h"
 #include "QRVNumber.h"
 
-namespace {
-
-QRVString asText(double value) {
-  return qrvRealToStringC(value, 15, 100);
-}
-
-}  // namespace
-
 QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type)
     : QRVField(name, qrvIsNumeric(type) ? type : QRV_NUMERIC) {
   if (type != QRV_CONTINUOUS) ivValues = std::make_unique<QRVHashTable>(QRVHashTable::NUMBERS);
@@ -26,7 +18,7 @@ void QRVNumericField::setMissing() {
 }
 
 QRVString QRVNumericField::getStringValue() const {
-  return asText(getRealValue());
+  return qrvRealToStringC(getRealValue());
 }
 
 double QRVNumericField::onCycle(double value) const {
@@ -57,7 +49,7 @@ std::vector<double> QRVNumericField::getAllRealValues() const {
 
 std::vector<QRVString> QRVNumericField::getAllStringValues() const {
   std::vector<QRVString> texts;
-  for (const double value : getAllRealValues()) texts.push_back(asText(value));
+  for (const double value : getAllRealValues()) texts.push_back(qrvRealToStringC(value));
   return texts;
 }
 
@@ -69,7 +61,8 @@ void QRVNumericField::setValueRange(const std::vector<double> &values) {
 
 void QRVNumericField::setLimits(double lower, double upper) {
   if (lower > upper) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1293, {ivName, asText(lower), asText(upper)});
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1293,
+                      {ivName, qrvRealToStringC(lower), qrvRealToStringC(upper)});
     lower = upper = 0;
   }
   ivLowerLimit = lower;

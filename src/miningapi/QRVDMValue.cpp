@@ -39,8 +39,7 @@ std::optional<QRVDMXml> QRVDMValue::buildXml() const {
   QRVDMXml xml = QRVDMXml::of(ivDocument);
   // Tabs and line ends stand there as entities.
   const auto hasNoPlace = [](char16_t unit) { return unit < ' ' || unit >= 0xFFFE; };
-  if (std::ranges::any_of(xml.text.asUTF16(QRVString::getDefaultConverter()), hasNoPlace))
-    return refuse(malformedMessage()), std::nullopt;
+  if (std::ranges::any_of(xml.text.asUTF16(), hasNoPlace)) return refuse(malformedMessage()), std::nullopt;
   return xml;
 }
 

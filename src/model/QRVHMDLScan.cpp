@@ -22,7 +22,7 @@ using xercesc::Attributes;
 namespace {
 
 QRVString native(std::u16string_view text) {
-  return QRVString(QRVUTF16ptr{text}, QRVString::getDefaultConverter());
+  return QRVString(QRVUTF16ptr{text});
 }
 
 std::optional<QRVString> textOf(const Attributes &attributes, const char16_t *name) {

@@ -54,8 +54,7 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromStored(std::string bytes) {
   if (!stored) return nullptr;
   std::unique_ptr<QRVHeadedModel> model(new QRVHeadedModel);
   model->ivTransfer.ivModelType = stored->kind;
-  if (!stored->name.empty())
-    model->ivTransfer.ivModelName = QRVString(QRVUTF16BEptr{stored->name}, QRVString::getDefaultConverter());
+  if (!stored->name.empty()) model->ivTransfer.ivModelName = QRVString(QRVUTF16BEptr{stored->name});
   model->ivHeadedModel = std::move(bytes);
   return model;
 }
@@ -69,8 +68,7 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
   UErrorCode error = U_ZERO_ERROR;
   int32_t markLength = 0;
   QRVString encoding = ucnv_detectUnicodeSignature(bytes.data(), bytes.size(), &markLength, &error);
-  if (encoding.isEmpty())
-    encoding = QRVString(QRVUTF16ptr{found.ivEncoding}, QRVString::getDefaultConverter());
+  if (encoding.isEmpty()) encoding = QRVString(QRVUTF16ptr{found.ivEncoding});
   if (encoding.isEmpty()) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "we still could not find out about the encoding, finally try UTF-8");
     encoding = "UTF-8";

@@ -12,7 +12,6 @@ constexpr size_t PieceSize = 32768;
 // For models as the engines write them this takes half the time of zlib's own choice, and a few percent more
 // bytes.
 constexpr int CompressionLevel = 5;
-constexpr size_t LongestPMML = 0x7FFFFFFF;  // bytes
 
 constexpr char16_t bigEndian(char16_t unit) {
   return static_cast<char16_t>(unit << 8 | unit >> 8);
@@ -103,12 +102,12 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1806);
     return {};
   }
-  if (ivStream.total_in > LongestPMML) {
+  if (ivStream.total_in > QRVStoredModel::cvLongestPMML) {
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1807, {Z_BUF_ERROR});
     return {};
   }
   return QRVStoredModel{.kind = kind,
-                        .name = name.asUTF16BE(QRVString::getDefaultConverter()),
+                        .name = name.asUTF16BE(),
                         .pmmlLength = ivStream.total_in,
                         .adler32 = ivAdler32,
                         .data = ivData}

@@ -24,7 +24,6 @@ constexpr uint32_t UTF16BE = 16;
 constexpr size_t LongestName = 16366;  // units; so the data header begins before byte 32768
 constexpr size_t GzipHeader = 10, GzipEnd = 8;
 constexpr size_t LargestExpansion = 1032;  // no byte of compressed data stands for more
-constexpr size_t LongestPMML = 0x7FFFFFFF;
 
 template <std::integral Number>
 Number numberAt(std::string_view bytes, size_t position) {
@@ -81,7 +80,7 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   model.adler32 = numberAt<uint32_t>(header, AdlerAt);
 
   const size_t dataLength = model.isCompressed ? numberAt<uint32_t>(header, DataLengthAt) : model.pmmlLength;
-  if (dataLength > rest.size() || model.pmmlLength > LongestPMML) return damaged();
+  if (dataLength > rest.size() || model.pmmlLength > cvLongestPMML) return damaged();
   if (model.isCompressed &&
       (dataLength < GzipHeader + GzipEnd || model.pmmlLength / LargestExpansion > dataLength))
     return damaged();

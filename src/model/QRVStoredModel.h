@@ -25,6 +25,8 @@
 
 // What the headers tell, and the data, which lies elsewhere.
 struct QRV_EXPORT QRVStoredModel {
+  static constexpr size_t cvLongestPMML = 0x7FFFFFFF;  // bytes
+
   QRV_ResultType kind = QRV_NO_RESULT;
   std::u16string name;    // big-endian units
   size_t pmmlLength = 0;  // in bytes

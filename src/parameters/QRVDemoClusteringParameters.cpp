@@ -137,7 +137,7 @@ short QRVDemoClusteringParameters::checkParameters() {
     rc = taskWarning(2657, {settings.getDisplayName()});
   }
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1))
-    return taskError(2658, {qrvRealToStringC(ivSimilarityThreshold, 15, 100)});
+    return taskError(2658, {qrvRealToStringC(ivSimilarityThreshold)});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDemoClusteringParameters::checkParameters with rc=0");
   return rc;
 }

@@ -44,7 +44,7 @@ short QRVMiningParameters::readTask(const char *className, const QRVString &text
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, text);
   Task task{text};
-  const QRVLangContext context{.encoding = QRVString::getConverterName(QRVString::getDefaultConverter())};
+  const QRVLangContext context{.encoding = QRVString::getConverterName()};
   short rc = QRVDOMDocument::parseDocument({text.view()}, context, task.document);
   if (rc >= 0) {
     rc = readParameterXML(task);
@@ -197,7 +197,7 @@ short QRVMiningParameters::checkParameters() {
     taskWarning(2640, {100});
   }
   if (!(ivMinPercentData >= 0 && ivMinPercentData <= 100))
-    return taskError(2641, {qrvRealToStringC(ivMinPercentData, 15, 100)});
+    return taskError(2641, {qrvRealToStringC(ivMinPercentData)});
   return 0;
 }
 

@@ -23,7 +23,7 @@ short checkText(const QRVString &text, bool mayHaveLineEnds) {
     if (unit == '\n') return mayHaveLineEnds;
     return unit == '\t' || unit == '\r' || (unit >= ' ' && unit < 0xFFFE);
   };
-  if (std::ranges::all_of(text.asUTF16(QRVString::getDefaultConverter()), isAllowed)) return 0;
+  if (std::ranges::all_of(text.asUTF16(), isAllowed)) return 0;
   return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
 }
 

@@ -18,7 +18,7 @@ QRV_EXPORT double qrvStringToRealC(std::string_view text, int &ok);
 QRV_EXPORT double qrvStringToRealAll(std::string_view text, int &ok);
 
 // The text with the most digits, at most precision, that fits in width characters; empty when there is none.
-QRV_EXPORT std::string qrvRealToStringC(double value, unsigned int precision, unsigned int width);
+QRV_EXPORT std::string qrvRealToStringC(double value, unsigned int precision = 15, unsigned int width = 100);
 
 // Blanks are spaces and every other white space of Unicode, read in the thread's default code page.
 QRV_EXPORT bool qrvIsNullOrOnlyBlanks(std::string_view text);

@@ -25,7 +25,7 @@ QRVString fromUnits(std::string_view bytes) {
   return QRVString(bytes);
 }
 QRVString fromUnits(std::u16string_view units) {
-  return QRVString(QRVUTF16ptr{units}, QRVString::getDefaultConverter());
+  return QRVString(QRVUTF16ptr{units});
 }
 
 template <class Units>
@@ -130,7 +130,7 @@ QRVString &QRVString::stripTrailingBlanks() {
 }
 
 QRVString &QRVString::toUpper(const QRVLocale &locale) {
-  const std::u16string text = asUTF16(getDefaultConverter());
+  const std::u16string text = asUTF16();
   const auto upper = icu::UnicodeString(text.data(), text.size()).toUpper(locale.icuLocale());
   return *this = fromUnits(std::u16string_view(upper.getBuffer(), upper.length()));
 }

@@ -49,8 +49,8 @@ public:
   explicit QRVString(std::string_view text) : ivText(text) {}
   explicit QRVString(char character) : ivText(1, character) {}
   QRVString(QRVUTF8ptr text, UConverter &native);
-  QRVString(QRVUTF16ptr text, UConverter &native);
-  QRVString(QRVUTF16BEptr text, UConverter &native);
+  QRVString(QRVUTF16ptr text, UConverter &native = getDefaultConverter());
+  QRVString(QRVUTF16BEptr text, UConverter &native = getDefaultConverter());
   QRVString(QRVUESCAPE text, UConverter &native);
 
   const char *c_str() const { return ivText.c_str(); }
@@ -110,8 +110,8 @@ public:
 
   // ---- Code pages --------------------------------------------------------------------------------------------
   // The text in UTF-16; native is the converter of the code page that its bytes are in.
-  std::u16string asUTF16(UConverter &native) const;
-  std::u16string asUTF16BE(UConverter &native) const;
+  std::u16string asUTF16(UConverter &native = getDefaultConverter()) const;
+  std::u16string asUTF16BE(UConverter &native = getDefaultConverter()) const;
   // Between the thread's default code page and another one.
   static QRVString fromCodepage(std::string_view text, int &ok, UConverter &codepage);
   static QRVString fromCodepage(std::string_view text, int &ok, const QRVString &codepage);
@@ -120,7 +120,7 @@ public:
 
   static QRVConverter createConverter(int ccsid);  // null for an unknown CCSID; 0 is ICU's default
   static QRVConverter createConverter(const QRVString &name);  // an empty name is ICU's default
-  static QRVString getConverterName(UConverter &converter);
+  static QRVString getConverterName(UConverter &converter = getDefaultConverter());
 
   // Each thread has its own default converter and locale, made on its first use.
   static UConverter &getDefaultConverter();

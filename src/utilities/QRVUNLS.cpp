@@ -22,7 +22,7 @@ void scramble(std::string &bytes) {
 }  // namespace
 
 QRVString QRVUNLS::encodeNLS(const QRVString &text) {
-  const std::u16string units = text.asUTF16BE(QRVString::getDefaultConverter());
+  const std::u16string units = text.asUTF16BE();
   std::string bytes(reinterpret_cast<const char *>(units.data()), 2 * units.size());
   scramble(bytes);
   std::string form;
@@ -41,5 +41,5 @@ QRVString QRVUNLS::decodeNLS(const QRVString &form) {
   scramble(bytes);
   std::u16string units(bytes.size() / 2, u'\0');
   std::memcpy(units.data(), bytes.data(), bytes.size());
-  return QRVString(QRVUTF16BEptr{units}, QRVString::getDefaultConverter());
+  return QRVString(QRVUTF16BEptr{units});
 }

@@ -127,8 +127,7 @@ void QRVUXMLostream::endAggregation(std::string_view prefix, std::string_view na
 // ---- What is no element -----------------------------------------------------------------------------------
 
 void QRVUXMLostream::writeXMLdecl() {
-  write("<?xml version=\"1.0\" encoding=\"",
-        QRVString::getConverterName(QRVString::getDefaultConverter()).view(), "\" ?>\n");
+  write("<?xml version=\"1.0\" encoding=\"", QRVString::getConverterName().view(), "\" ?>\n");
   ivNeedsIndent = true;
 }
 

@@ -22,7 +22,7 @@ bool equal(const XMLCh *name, const char *expected) {
 }
 
 QRVString native(std::u16string_view text) {
-  return QRVString(QRVUTF16ptr{text}, QRVString::getDefaultConverter());
+  return QRVString(QRVUTF16ptr{text});
 }
 
 }  // namespace
@@ -116,7 +116,7 @@ private:
 
 short QRVXMLElement::parseString(const QRVString &text) {
   if (text.isEmpty()) return 0;
-  const QRVString encoding = QRVString::getConverterName(QRVString::getDefaultConverter());
+  const QRVString encoding = QRVString::getConverterName();
   QRVXMLElementReader handler(*this);
   try {
     QRVXMLReader reader;

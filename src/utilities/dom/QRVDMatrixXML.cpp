@@ -15,20 +15,13 @@ void writeCell(QRVUXMLostream &out, long row, long column, double value) {
 }
 
 void writeDiagonal(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
-  QRVArray<double> values;
-  for (long i = 0; i < matrix.diagonalSize(); ++i) {
-    values.addAsLast(matrix.getElement(i, i));
-  }
-  qrvWriteArrayXML(out, &values);
+  qrvWriteArrayXML(out, matrix.diagonalSize(), [&](long i) { return matrix.getElement(i, i); });
 }
 
 void writeRows(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
-  QRVArray<double> values;
   for (long row = 0; row < matrix.getNbRows(); ++row) {
-    values.removeAll();
     const long columns = matrix.isSymmetric() ? row + 1 : matrix.getNbColumns();
-    for (long column = 0; column < columns; ++column) values.addAsLast(matrix.getElement(row, column));
-    qrvWriteArrayXML(out, &values);
+    qrvWriteArrayXML(out, columns, [&](long column) { return matrix.getElement(row, column); });
   }
 }
 

@@ -102,8 +102,7 @@ short QRVDOMDocument::parseDocument(const QRVDMemData &data, const QRVLangContex
     reader.setLexicalHandler(&builder);
     reader.setErrorHandler(&builder);
     reader.setValidation(validate);
-    const DOMString encoding =
-        context.isUTF16BE ? u"UTF-16BE" : context.encoding.asUTF16(QRVString::getDefaultConverter());
+    const DOMString encoding = context.isUTF16BE ? u"UTF-16BE" : context.encoding.asUTF16();
     reader.read(data.bytes, encoding, data.bufferId);
 
     document = QRVDOMDocument(builder.document(), context);

@@ -107,7 +107,7 @@ short QRVDOMDocument::writeIntoString(QRVString &text, UConverter &converter) co
   ucnv_setFromUCallBack(escaping.get(), UCNV_FROM_U_CALLBACK_ESCAPE, UCNV_ESCAPE_XML_DEC, nullptr, nullptr,
                         &error);
   if (U_FAILURE(error)) return -2;
-  const DOMString encoding = QRVString::getConverterName(converter).asUTF16(QRVString::getDefaultConverter());
+  const DOMString encoding = QRVString::getConverterName(converter).asUTF16();
   text = QRVString(QRVUTF16ptr{asXML(encoding)}, *escaping);
   return 0;
 }
