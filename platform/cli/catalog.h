@@ -16,7 +16,6 @@ void attachCatalog(sqlite3 *database);
 // A declared column type, as the catalog and the conversions of the call-level interface see it.
 struct ColumnType {
   std::string_view catalogName;  // COLTYPE: "CHAR", "TIMESTMP", "STRUCT" ...
-  std::string_view longName;     // TYPENAME of the SYSCAT catalog: "CHARACTER", "TIMESTAMP" ...
   short sqlType;                 // SQL_CHAR ...
   int length;                    // LENGTH
   int scale;
@@ -31,7 +30,7 @@ ColumnType columnTypeOf(std::string_view declared);
 
 // Whether values of the type are texts that compare without regard to trailing blanks.
 bool isText(const ColumnType &type);
-bool isNumber(const ColumnType &type);
+bool isNumber(short sqlType);
 
 // The names of the built-in types, as SQL values: ('CHARACTER'), ('VARCHAR') ...
 std::string builtInTypes();

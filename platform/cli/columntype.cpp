@@ -106,10 +106,9 @@ ColumnType columnTypeOf(std::string_view declared) {
   if (known == std::end(knownTypes)) {
     const size_t point = name.find('.');
     const std::string schema = point == std::string::npos ? "" : name.substr(0, point);
-    return {"STRUCT", "STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), schema};
+    return {"STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), schema};
   }
   return {known->catalogName,
-          known->longName,
           known->sqlType,
           known->takesLength && length != 0 ? length : known->length,
           known->takesLength ? scale : 0,
@@ -123,8 +122,8 @@ bool isText(const ColumnType &type) {
          (type.sqlType == SQL_CHAR || type.sqlType == SQL_VARCHAR || type.sqlType == SQL_LONGVARCHAR);
 }
 
-bool isNumber(const ColumnType &type) {
-  return (type.sqlType >= SQL_NUMERIC && type.sqlType <= SQL_DOUBLE) || type.sqlType == SQL_BIGINT;
+bool isNumber(short sqlType) {
+  return (sqlType >= SQL_NUMERIC && sqlType <= SQL_DOUBLE) || sqlType == SQL_BIGINT;
 }
 
 std::string builtInTypes() {

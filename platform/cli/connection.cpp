@@ -1,6 +1,6 @@
 #include "connection.h"
 
-#include <strings.h>
+#include "dialect.h"
 
 namespace hrx {
 
@@ -14,8 +14,7 @@ void Connection::attachToCaller() {
 void Connection::open(const std::string &path, std::string_view user) {
   if (isOpen()) throw DatabaseError("08002", "The connection is already in use.");
   auto database = std::make_unique<Database>(path);
-  if (!user.empty() && (user.size() != database->schema().size() ||
-                        strncasecmp(user.data(), database->schema().data(), user.size()) != 0)) {
+  if (!user.empty() && !Token{Token::Word, user}.is(database->schema())) {
     throw DatabaseError("28000", "The user " + std::string(user) +
                                      " cannot be checked: the database belongs to " + database->schema() +
                                      ", who runs this process.");

@@ -158,10 +158,10 @@ const char *store(const Cell &cell, const ColumnType &type, const Variable &vari
     case SQL_C_TIMESTAMP:
       return storeTimestamp(cell, variable.value);
     default: {
-      const bool isText = variable.cType == SQL_C_CHAR;
-      const std::string_view text = isText || cell.isNumber() ? textOf(cell, type, room) : cell.text();
-      length = static_cast<SQLINTEGER>(text.size());
-      return isText ? storeText(text, cell.isNumber(), variable) : storeBytes(text, variable);
+      const std::string_view bytes = bytesOf(cell, type, variable.cType, room);
+      length = static_cast<SQLINTEGER>(bytes.size());
+      return variable.cType == SQL_C_CHAR ? storeText(bytes, cell.isNumber(), variable)
+                                          : storeBytes(bytes, variable);
     }
   }
 }
@@ -192,6 +192,10 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
     default:
       return {};
   }
+}
+
+std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT cType, std::string &room) {
+  return cType == SQL_C_CHAR || cell.isNumber() ? textOf(cell, type, room) : cell.text();
 }
 
 const char *readNumber(std::string_view text, double &number) {

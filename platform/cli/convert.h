@@ -36,6 +36,9 @@ const char *store(const Cell &cell, const ColumnType &type, const Variable &vari
 // with all its decimals. Bytes become hexadecimal digits.
 std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room);
 
+// The whole value as a variable of the type takes it: bytes, unless it wants text or the value is a number.
+std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT cType, std::string &room);
+
 // Reads a text that holds one number and nothing else but blanks.
 const char *readNumber(std::string_view text, double &number);
 bool readInteger(std::string_view text, int64_t &number);

@@ -104,7 +104,7 @@ const char *Cursor::fetchValue(const Cell &cell, size_t column, char *value, SQL
   if (!target.file.name) {
     return store(cell, type, {target.variable.cType, value, target.variable.size}, length, ivRoom);
   }
-  const std::string_view bytes = cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
+  const std::string_view bytes = bytesOf(cell, type, SQL_C_BINARY, ivRoom);
   target.file.write(bytes);
   if (target.fileLength) *target.fileLength = static_cast<SQLINTEGER>(bytes.size());
   length = 0;
@@ -151,8 +151,7 @@ SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTE
 SQLRETURN Cursor::nextPiece(const Cell &cell, const ColumnType &type, const Variable &variable,
                             SQLINTEGER &left) {
   const bool isText = variable.cType == SQL_C_CHAR;
-  const std::string_view whole = isText || cell.isNumber() ? hrx::textOf(cell, type, ivRoom) : cell.text();
-  const std::string_view rest = whole.substr(ivPieces.start);
+  const std::string_view rest = bytesOf(cell, type, variable.cType, ivRoom).substr(ivPieces.start);
   const std::string_view piece = rest.substr(0, variable.size - isText);
   std::memcpy(variable.value, piece.data(), piece.size());
   if (isText) variable.value[piece.size()] = '\0';

@@ -1,20 +1,18 @@
 #include "description.h"
 
 #include "errors.h"
+#include "valuetypes.h"
 
 namespace hrx {
 
 namespace {
 
 // An expression has the type of its first value.
-std::string typeOfExpression(Prepared &statement, int index) {
+std::string_view typeOfExpression(Prepared &statement, int index) {
   if (!sqlite3_stmt_readonly(statement.handle()) || !statement.step()) return "";
   const int type = sqlite3_column_type(statement.handle(), index);
   statement.reset();
-  return type == SQLITE_INTEGER ? "BIGINT"
-         : type == SQLITE_FLOAT ? "DOUBLE"
-         : type == SQLITE_BLOB  ? "BLOB"
-                                : "";
+  return declarationOf(type);
 }
 
 SQLSMALLINT sqlTypeOf(const ColumnType &type) {

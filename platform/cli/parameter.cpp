@@ -118,16 +118,8 @@ void Parameter::bindTo(sqlite3_stmt *statement, int number) {
 }
 
 int Parameter::bindText(sqlite3_stmt *statement, int number, std::string_view text) {
+  if (isNumber(ivSqlType)) return bindNumber(statement, number, ivSqlType, text);
   switch (ivSqlType) {
-    case SQL_NUMERIC:
-    case SQL_DECIMAL:
-    case SQL_INTEGER:
-    case SQL_SMALLINT:
-    case SQL_FLOAT:
-    case SQL_REAL:
-    case SQL_DOUBLE:
-    case SQL_BIGINT:
-      return bindNumber(statement, number, ivSqlType, text);
     case SQL_DATE:
     case SQL_TIME:
     case SQL_TIMESTAMP:

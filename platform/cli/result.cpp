@@ -104,7 +104,7 @@ Result::Result(Prepared &statement) {
           distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
                    : sqlite3_column_value(row, i));
       // Where a file of values has a gap, SQLite's import puts an empty text even among numbers.
-      const bool isGap = cell.kind == Kind::Text && cell.text().empty() && isNumber(ivTypes[i]);
+      const bool isGap = cell.kind == Kind::Text && cell.text().empty() && isNumber(ivTypes[i].sqlType);
       parts[i].words[place] = cell.word;
       parts[i].kinds[place] = isGap ? Kind::Null : cell.kind;
     }

@@ -7,17 +7,8 @@
 
 namespace hrx {
 
-std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
-                                    const std::string &column) {
-  std::pair<unsigned, int64_t> version(0, sqlite3_total_changes64(database));
-  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.first);
-  std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
-  if (query != ivQuery || version != ivVersion) {
-    ivQuery = std::move(query);
-    ivVersion = version;
-    read(database);
-  }
-  switch (ivTypes[column]) {
+std::string_view declarationOf(int valueType) {
+  switch (valueType) {
     case SQLITE_INTEGER:
       return "BIGINT";
     case SQLITE_FLOAT:
@@ -29,6 +20,19 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
     default:
       return "";
   }
+}
+
+std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
+                                    const std::string &column) {
+  std::pair<unsigned, int64_t> version(0, sqlite3_total_changes64(database));
+  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.first);
+  std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
+  if (query != ivQuery || version != ivVersion) {
+    ivQuery = std::move(query);
+    ivVersion = version;
+    read(database);
+  }
+  return declarationOf(ivTypes[column]);
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.

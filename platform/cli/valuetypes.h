@@ -11,6 +11,9 @@
 
 namespace hrx {
 
+// The type that a value of SQLite has (SQLITE_INTEGER ...), in the words of a declaration; empty for NULL.
+std::string_view declarationOf(int valueType);
+
 class ValueTypes {
 public:
   // The type in the words of a declaration; empty while there are no values.

@@ -31,9 +31,7 @@ std::vector<std::string_view> readArguments(TokenReader &tokens) {
   return arguments;
 }
 
-Call readCall(std::string_view statement) {
-  TokenReader tokens(statement);
-  tokens.expect("CALL");
+Call readCall(TokenReader &tokens) {
   Call call;
   call.name = tokens.word("a procedure's name");
   tokens.expect("(");
@@ -103,17 +101,17 @@ bool Session::run(std::istream &text, bool keepGoing) {
 }
 
 void Session::execute(std::string_view statement) {
-  const TokenReader tokens(statement);
+  TokenReader tokens(statement);
   if (tokens.atEnd() || tokens.next().is(";")) return;
-  if (tokens.next().is("CALL")) {
-    call(statement);
+  if (tokens.takeIf("CALL")) {
+    call(tokens);
   } else {
     ivDatabase.run(statement, [this](std::span<const Value> row) { print(row); });
   }
 }
 
-void Session::call(std::string_view statement) {
-  const auto [name, arguments] = readCall(statement);
+void Session::call(TokenReader &tokens) {
+  const auto [name, arguments] = readCall(tokens);
   const Routine &routine = procedureNamed(name);
   const std::vector<Value> inputs = inputsOf(routine, arguments);
 

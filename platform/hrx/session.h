@@ -17,6 +17,7 @@
 #include "database.h"
 #include "routineCaller.h"
 #include "routines.h"
+#include "tokenReader.h"
 
 namespace hrx {
 
@@ -32,7 +33,7 @@ public:
 
 private:
   void execute(std::string_view statement);
-  void call(std::string_view statement);
+  void call(TokenReader &tokens);
   const Routine &procedureNamed(const std::string &name) const;
   std::vector<Value> inputsOf(const Routine &routine, std::span<const std::string_view> arguments);
   void print(std::span<const Value> row);

@@ -3,9 +3,9 @@
 #include <functional>
 #include <sstream>
 
+#include "dataIO/records.h"
 #include "folder.h"
-#include "messaging.h"
-#include "records.h"
+#include "messaging/messaging.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -1,6 +1,6 @@
 #include "QRVHRXDataCursorCS.h"
 
-#include "messaging.h"
+#include "messaging/messaging.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

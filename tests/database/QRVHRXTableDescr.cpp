@@ -1,6 +1,6 @@
 #include "QRVHRXTableDescr.h"
 
-#include "messaging.h"
+#include "messaging/messaging.h"
 
 namespace {
 

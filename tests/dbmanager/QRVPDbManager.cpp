@@ -1,7 +1,7 @@
 #include "QRVPDbManager.h"
 
 #include "QRVStatement.h"
-#include "messaging.h"
+#include "messaging/messaging.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -9,7 +9,7 @@
 
 #include "QRVConnection.h"
 #include "QRVMsg.h"
-#include "client.h"
+#include "platform/cli/client.h"
 
 inline std::string contentOf(const std::string &path) {
   std::stringstream content;

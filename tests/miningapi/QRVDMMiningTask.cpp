@@ -1,6 +1,6 @@
 #include "QRVDMMiningTask.h"
 
-#include "messaging.h"
+#include "messaging/messaging.h"
 
 using testing::ElementsAre;
 

@@ -1,7 +1,7 @@
 #include "QRVDemoClusteringParameters.h"
 
 #include "QRVStatisticsFilter.h"
-#include "messaging.h"
+#include "messaging/messaging.h"
 
 using testing::ElementsAre;
 

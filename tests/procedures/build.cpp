@@ -3,7 +3,7 @@
 #include <cstring>
 #include <thread>
 
-#include "client.h"
+#include "platform/cli/client.h"
 
 extern "C" int qrv_spbuildClusModel(const void *task, const unsigned char *callId, const char *table,
                                     const char *column, const char *idColumn, const char *id,

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "client.h"
+#include "platform/cli/client.h"
 
 extern "C" int qrv_spgetMiningData(const char *tableName, char *description, short *nulls, char *sqlState,
                                    const char *, const char *, char *diagText, const void *information);

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "scratch.h"
+#include "utilities/scratch.h"
 
 using testing::HasSubstr;
 using testing::StartsWith;

@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "QRVTrace.h"
-#include "scratch.h"
+#include "utilities/scratch.h"
 
 namespace {
 

@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "answers.h"
+#include "folder.h"
 #include "prepared.h"
 
 namespace {
@@ -157,17 +156,13 @@ TEST_F(Catalog, IsReadWithoutASignOfChange) {
 }
 
 TEST(CatalogLocks, LetAnotherProcessWrite) {
-  const std::string path = testing::TempDir() + "catalog.db";
-  std::filesystem::remove(path);
-  {
-    Database reader(path, true), writer(path);
-    reader.run("CREATE TABLE T (A)");
-    reader.run("SELECT * FROM SYSVYK.SYSCOLUMNS");
-    sqlite3_busy_timeout(writer.handle(), 0);
-    writer.run("CREATE TABLE U (B REAL)");
-    EXPECT_EQ(answerOf(reader, "SELECT COUNT(*) FROM SYSVYK.SYSTABLES"), "2");
-  }
-  std::filesystem::remove(path);
+  const Folder folder;
+  Database reader(folder / "test.db", true), writer(folder / "test.db");
+  reader.run("CREATE TABLE T (A)");
+  reader.run("SELECT * FROM SYSVYK.SYSCOLUMNS");
+  sqlite3_busy_timeout(writer.handle(), 0);
+  writer.run("CREATE TABLE U (B REAL)");
+  EXPECT_EQ(answerOf(reader, "SELECT COUNT(*) FROM SYSVYK.SYSTABLES"), "2");
 }
 
 }  // namespace

@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "answers.h"
+#include "folder.h"
 
 namespace {
 
@@ -134,8 +133,8 @@ TEST(Dialect, GivesADefaultOfTheColumnsTypeWhenNoneIsNamed) {
 
 // SQLite refuses a whole file when one of its views names a database that is not there.
 TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
-  const std::string path = testing::TempDir() + "views.db";
-  std::filesystem::remove(path);
+  const Folder folder;
+  const std::string path = folder / "test.db";
   {
     Database database(path, true);
     const std::string schema = database.schema();
@@ -148,7 +147,6 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
   EXPECT_EQ(sqlite3_exec(other, "SELECT * FROM V", nullptr, nullptr, nullptr), SQLITE_OK)
       << sqlite3_errmsg(other);
   sqlite3_close(other);
-  std::filesystem::remove(path);
 }
 
 TEST(Dialect, FindsTheEndOfAStatementInAScript) {

@@ -4,16 +4,9 @@
 #include <stdexcept>
 #include <string>
 
+#include "clob.h"
+
 namespace {
-
-struct Clob {
-  uint32_t length;
-  char data[];
-};
-
-std::string textOf(const Clob *clob) {
-  return {clob->data, clob->length};
-}
 
 uint32_t codePageOf(const void *database) {
   uint32_t codePage;

@@ -2,16 +2,9 @@
 #include <cstring>
 #include <string>
 
+#include "clob.h"
+
 namespace {
-
-struct Clob {
-  uint32_t length;
-  char data[];
-};
-
-std::string textOf(const Clob *clob) {
-  return {clob->data, clob->length};
-}
 
 // Gives a text back, or a warning where it does not fit.
 void answer(const std::string &text, Clob *result, short *null1, short *null2, char *sqlState,
