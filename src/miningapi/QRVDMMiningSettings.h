@@ -1,5 +1,5 @@
 // The settings of a mining run as a value of SQL: what every mining function has in common. The parameters of
-// each function are in a class of its own, which the settings library has (platform/settings).
+// each function are in a class of its own, which the settings library has (src/settings).
 //
 // A setter without a value removes the setting. A getter gives nothing for an absent one, or the default that
 // its comment names.
