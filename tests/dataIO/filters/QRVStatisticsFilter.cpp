@@ -1,6 +1,6 @@
 #include "QRVStatisticsFilter.h"
 
-#include "records.h"
+#include "dataIO/records.h"
 
 using testing::ElementsAre;
 

@@ -1,6 +1,6 @@
 #include "QRVSampleFilter.h"
 
-#include "records.h"
+#include "dataIO/records.h"
 
 TEST(SampleFilter, DeliversTheSamePartInEveryPass) {
   Records records;

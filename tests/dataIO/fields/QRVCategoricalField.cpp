@@ -1,7 +1,7 @@
 #include "QRVCategoricalField.h"
 
 #include "QRVDNameMapping.h"
-#include "records.h"
+#include "dataIO/records.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -1,6 +1,6 @@
 #include "QRVContinuousStatistics.h"
 
-#include "records.h"
+#include "dataIO/records.h"
 
 using testing::Each;
 using testing::ElementsAre;

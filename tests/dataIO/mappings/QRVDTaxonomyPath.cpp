@@ -1,6 +1,6 @@
 #include "QRVDTaxonomyPath.h"
 
-#include "records.h"
+#include "dataIO/records.h"
 
 TEST(TaxonomyPath, KeepsTheParentsOfRecordsWithoutACategory) {
   auto records = std::make_unique<Records>(

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "records.h"
+#include "dataIO/records.h"
 
 using testing::ElementsAre;
 

@@ -1,7 +1,7 @@
 #include "QRVDiscreteStatistics.h"
 
 #include "QRVCategoricalField.h"
-#include "records.h"
+#include "dataIO/records.h"
 
 TEST(DiscreteStatistics, RefuseStoredCountsThatCannotBeRight) {
   Messages messages;
