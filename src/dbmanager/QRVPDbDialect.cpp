@@ -78,7 +78,7 @@ constexpr QRVPDbDialect manager = {
 constexpr QRVPDbDialect zyv =
     basedOn(manager, "QRVPDbZYV", "Constructing an ZYV dbms.", [](QRVPDbDialect &dialect) {
       dialect.supportsTablespaces = dialect.supportsDatabases = dialect.supportsPartitioning = true;
-      dialect.requiresCommitAfterDrop = dialect.requiresTablespaceDrop = true;
+      dialect.requiresCommitAfterDrop = dialect.requiresTbSpaceDropForPartTableDrop = true;
       dialect.bitDataByCodepage = false;
       dialect.typeNames[QRVP_REAL] = "REAL";
       dialect.setupStatement = "SET CURRENT DEGREE = 'ANY'";
@@ -93,14 +93,13 @@ constexpr QRVPDbDialect mirelDovane =
 constexpr QRVPDbDialect parallel =
     basedOn(mirelDovane, "QRVPDbParallelMirelDovane", "Constructing a Parallel Mirel Dovane Database",
             [](QRVPDbDialect &dialect) {
-              dialect.isParallel = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
+              dialect.isParallelDb = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
               dialect.supportsNodeGroups = dialect.supportsFullselectOnCreateView = true;
             });
 constexpr QRVPDbDialect zkw11 =
     basedOn(parallel, "QRVPDbZKWVersion11", "Constructing a HRX ZKW V1.1 object.");
-constexpr QRVPDbDialect zkw12 =
-    basedOn(parallel, "QRVPDbZKWVersion12", "Constructing a HRX ZKW V1.2 object.",
-            [](QRVPDbDialect &dialect) { dialect.supportsNotLoggedInitially = true; });
+constexpr QRVPDbDialect zkw12 = basedOn(parallel, "QRVPDbZKWVersion12", "Constructing a HRX ZKW V1.2 object.",
+                                        [](QRVPDbDialect &dialect) { dialect.supportsNLI = true; });
 
 // The serial edition.
 constexpr QRVPDbDialect serial =
@@ -112,32 +111,31 @@ constexpr QRVPDbDialect smd2 =
     basedOn(serial, "QRVPDbSMDVersion2", "Constructing a Version 2 Mirel Dovane DB object.",
             [](QRVPDbDialect &dialect) {
               dialect.typeNames = newTypeNames;
-              dialect.supportsUserDefinedTypes = dialect.supportsEscapeCharacters =
-                  dialect.supportsTablespaces = true;
-              dialect.supportsRand = dialect.supportsCaseFunctions = dialect.supportsJointrex = true;
+              dialect.supportsUdts = dialect.supportsEscapeChars = dialect.supportsTablespaces = true;
+              dialect.supportsRANDFunction = dialect.supportsLUCASEFunction = dialect.supportsJointrex = true;
             });
 
 // The workstation edition.
 constexpr QRVPDbDialect xnr5 = basedOn(
     smd2, "QRVPDbXNRVersion5", "Constructing an (UQX,SVR,WKS) Version 5 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
-      dialect.sysSchema = "SYSCAT";
+      dialect.sqlSysSchema = "SYSCAT";
       dialect.typeNames[QRVP_REAL] = "REAL";
-      dialect.isParallel = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
-      dialect.supportsNodeGroups = dialect.supportsNotLoggedInitially = true;
+      dialect.isParallelDb = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
+      dialect.supportsNodeGroups = dialect.supportsNLI = true;
       dialect.supportsJointrex = false;
     });
 constexpr QRVPDbDialect xnr52 = basedOn(
     xnr5, "QRVPDbXNRVersion52", "Constructing an (UQX,SVR,WKS) Version 5.2 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
       dialect.typeNames[QRVP_BIGINT] = "BIGINT";
-      dialect.supportsActivateNotLogged = dialect.supportsClusteredIndex = true;
+      dialect.supportsActivateNLI = dialect.supportsClusteredIndex = true;
     });
 constexpr QRVPDbDialect xnr6 = basedOn(
     xnr52, "QRVPDbXNRVersion6", "Constructing an (UQX,SVR,WKS) Version 6 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
       dialect.supportsJointrex = true;
-      dialect.maxColumnNameLength = 30;
+      dialect.maxColumnNameLen = 30;
     });
 
 // The first row that fits; -1 fits every number.
@@ -173,5 +171,5 @@ QRVP_SQL_DATA_TYPE QRVPDbDialect::sqlDataType(const QRVString &name) const {
   const auto found =
       std::ranges::find(typeNames, name.view(), [](const char *type) { return std::string_view(type); });
   if (found != typeNames.end()) return static_cast<QRVP_SQL_DATA_TYPE>(found - typeNames.begin());
-  return supportsUserDefinedTypes ? QRVP_DISTINCT : QRVP_NONE;
+  return supportsUdts ? QRVP_DISTINCT : QRVP_NONE;
 }

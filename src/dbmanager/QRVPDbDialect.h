@@ -22,9 +22,9 @@ struct QRVPDbDialect {
   const QRVPDbDialect *base = nullptr;  // null: the first one
 
   std::array<const char *, QRVP_TYPE_COUNT> typeNames;  // empty for a type that the server lacks
-  const char *sysSchema = "SYSVYK";                     // where the catalog lies
-  int maxColumnNameLength = 18;
-  bool isParallel = false;
+  const char *sqlSysSchema = "SYSVYK";                  // where the catalog lies
+  int maxColumnNameLen = 18;
+  bool isParallelDb = false;
   bool bitDataByCodepage = true;  // a text column with code page 0 holds bytes
 
   bool supportsTablespaces = false;
@@ -33,15 +33,15 @@ struct QRVPDbDialect {
   bool supportsNodeGroups = false;
   bool partitionedByDefault = false;
   bool requiresCommitAfterDrop = false;
-  bool requiresTablespaceDrop = false;  // a partitioned table goes together with its table space
-  bool supportsNotLoggedInitially = false;
-  bool supportsActivateNotLogged = false;
+  bool requiresTbSpaceDropForPartTableDrop = false;  // a partitioned table goes together with its table space
+  bool supportsNLI = false;
+  bool supportsActivateNLI = false;
   bool supportsClusteredIndex = false;
 
-  bool supportsUserDefinedTypes = false;
-  bool supportsEscapeCharacters = false;
-  bool supportsRand = false;
-  bool supportsCaseFunctions = false;
+  bool supportsUdts = false;
+  bool supportsEscapeChars = false;
+  bool supportsRANDFunction = false;
+  bool supportsLUCASEFunction = false;
   bool supportsFullselectOnInsert = false;
   bool supportsFullselectOnCreateView = false;
   bool supportsJointrex = false;  // the server may stand for others: its catalog is not complete

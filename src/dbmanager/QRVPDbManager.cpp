@@ -25,13 +25,13 @@ void traceConstruction(const QRVPDbDialect &dialect) {
 }
 
 // The statement with the arguments in their places, as string constants.
-std::string filledIn(const char *text, const char *sysSchema, std::initializer_list<QRVString> arguments) {
+std::string filledIn(const char *text, const char *sqlSysSchema, std::initializer_list<QRVString> arguments) {
   std::string statement;
   for (; *text; ++text) {
     if (*text != '%') {
       statement += *text;
     } else if (const int place = *++text - '0'; place == 0) {
-      statement += sysSchema;
+      statement += sqlSysSchema;
     } else {
       statement.append("'").append(asSQLConstantName(arguments.begin()[place - 1]).view()).append("'");
     }
@@ -108,7 +108,7 @@ std::optional<std::vector<QRVPCatalogRow>> QRVPDbManager::readCatalog(
   }
   const QRVPDbDialect *author = &ivDialect;
   while (author->base && (author->base->*query).text == text) author = author->base;
-  const std::string statement = filledIn(text, ivDialect.sysSchema, arguments);
+  const std::string statement = filledIn(text, ivDialect.sqlSysSchema, arguments);
   trace(author->className, operation, std::string("SQL for ") + subject + ":  " + statement);
 
   std::vector<QRVPCatalogRow> rows;

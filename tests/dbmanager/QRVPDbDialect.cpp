@@ -25,8 +25,8 @@ TEST(PDbDialect, FitsTheServer) {
 
 TEST(PDbDialect, TakesOverWhatItDoesNotChange) {
   const QRVPDbDialect &version6 = QRVPDbDialect::of("HRX/TEST", "06.01.0000");
-  EXPECT_STREQ(version6.sysSchema, "SYSCAT");
-  EXPECT_EQ(version6.maxColumnNameLength, 30);
+  EXPECT_STREQ(version6.sqlSysSchema, "SYSCAT");
+  EXPECT_EQ(version6.maxColumnNameLen, 30);
   EXPECT_TRUE(version6.supportsJointrex && version6.supportsFullselectOnInsert &&
               version6.supportsTablespaces);
   EXPECT_FALSE(version6.base->supportsJointrex);
