@@ -80,7 +80,7 @@ void score(benchmark::State &state) {
   QRVDClusteringResult result;
   fields.initialize(result);
   std::vector<QRVSActiveField> active;
-  for (QRVField &field : fields.fields) active.emplace_back(QRVFieldSettings{.field = &field});
+  for (QRVField &field : fields.fields) active.emplace_back(QRVClusteringFieldSettings{{&field}});
   QRVSSegments segments(result, active, nbClusters);
 
   std::vector<QRVSSegments::Record> records(nbRecords);

@@ -12,12 +12,12 @@ void warn(int32_t message, const QRVInserts &inserts = {}) {
 
 }  // namespace
 
-QRVSActiveField::QRVSActiveField(const QRVFieldSettings &settings)
+QRVSActiveField::QRVSActiveField(const QRVClusteringFieldSettings &settings)
     : ivField(settings.field),
       ivNumber(ivField->isNumeric() ? static_cast<const QRVNumericField *>(ivField) : nullptr),
       ivWeight(settings.weight),
       ivValueWeighting(settings.valueWeighting),
-      ivSimilarities(ivField->getNbValues()) {
+      ivSimilarities(std::max(0L, ivField->getNbValues())) {
   std::optional<double> scale = settings.similarityScale;
   if (scale && !(*scale > 0)) {
     warn(3107);
@@ -32,7 +32,7 @@ QRVSActiveField::QRVSActiveField(const QRVFieldSettings &settings)
     layOutBuckets();
     return;
   }
-  const long nbValues = ivField->getNbValues();
+  const long nbValues = std::max(0L, ivField->getNbValues());
   if (nbValues > cvManyValues) {
     warn(3146, {ivField->getName(), nbValues});
     if (QRVMsg *messaging = QRVMsg::getInstance())

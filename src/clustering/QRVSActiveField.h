@@ -9,14 +9,14 @@
 #include <optional>
 #include <vector>
 
+#include "QRVClusteringFieldSettings.h"
 #include "QRVDMatrix.h"
-#include "QRVMiningParameters.h"
 #include "QRVSSimilarity.h"
 
 class QRVSActiveField {
 public:
   // Raises a warning for each setting that it cannot use.
-  explicit QRVSActiveField(const QRVFieldSettings &settings);
+  explicit QRVSActiveField(const QRVClusteringFieldSettings &settings);
   // Takes the similarities that the task gives for pairs of categories. All others stay as they are.
   short doValueMapping(const QRVDValueMapping &similarities);
 

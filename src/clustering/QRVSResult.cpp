@@ -7,7 +7,7 @@
 short QRVSSegmentationModel::initResult() {
   QRVDDiscreteFields discrete;
   QRVDContinuousFields continuous;
-  for (const QRVFieldSettings &settings : ivFields) {
+  for (const QRVClusteringFieldSettings &settings : ivFields) {
     if (settings.field->getFieldType() == QRV_CONTINUOUS)
       continuous.push_back({static_cast<const QRVNumericField *>(settings.field), settings.usage});
     else

@@ -13,7 +13,7 @@ constexpr long cvDefaultNbOfSegments = 10;
 // A field says nothing when so few records have anything but its most frequent value.
 constexpr double cvNearlyConstant = 0.02;
 
-bool isContinuous(const QRVFieldSettings &settings) {
+bool isContinuous(const QRVClusteringFieldSettings &settings) {
   return settings.field->getFieldType() == QRV_CONTINUOUS;
 }
 
@@ -39,7 +39,8 @@ bool isNearlyConstant(const QRVField &field) {
 
 }  // namespace
 
-QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data, std::vector<QRVFieldSettings> fields,
+QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data,
+                                             std::vector<QRVClusteringFieldSettings> fields,
                                              const QRVSSettings &settings, QRVDClusteringResult &result)
     : ivResult(result),
       ivTimeBudget(settings.desiredExecTime, settings.minPercData),
@@ -93,7 +94,7 @@ short QRVSSegmentationModel::start() {
   eliminateDuplicateFields();
 
   ivWork.allFields = ivFields.size();
-  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVClusteringFieldSettings::usage);
   ivWork.expectedSegments = std::floor(ivMaxNbOfSegments * std::sqrt(ivSimilarityThreshold));
   if (ivTimeBudget.hasLimit()) ivWork.records = ivDataInput->getInputSize();
   const QRVSTimeBudget::Answer answer = ivTimeBudget.calcExecTimeIsEnough(QRVS_STARTING, ivWork);
@@ -105,7 +106,7 @@ short QRVSSegmentationModel::start() {
   }
 
   std::vector<QRVField *> fields;
-  for (const QRVFieldSettings &settings : ivFields) fields.push_back(settings.field);
+  for (const QRVClusteringFieldSettings &settings : ivFields) fields.push_back(settings.field);
   ivStatisticsFilter.emplace(*ivDataInput).setWithStatistics(fields);
   ivDataInput = &*ivStatisticsFilter;
   rc = ivDataInput->open();
@@ -117,12 +118,12 @@ short QRVSSegmentationModel::start() {
 // Of two fields with one name an active one stays, else the first one.
 void QRVSSegmentationModel::eliminateDuplicateFields() {
   std::ranges::stable_partition(
-      ivFields, [](const QRVFieldSettings &settings) { return settings.usage == QRV_ACTIVE; });
-  std::vector<QRVFieldSettings> kept;
-  for (const QRVFieldSettings &settings : ivFields) {
+      ivFields, [](const QRVClusteringFieldSettings &settings) { return settings.usage == QRV_ACTIVE; });
+  std::vector<QRVClusteringFieldSettings> kept;
+  for (const QRVClusteringFieldSettings &settings : ivFields) {
     const QRVString &name = settings.field->getName();
     const auto same = std::ranges::find_if(
-        kept, [&name](const QRVFieldSettings &other) { return other.field->getName() == name; });
+        kept, [&name](const QRVClusteringFieldSettings &other) { return other.field->getName() == name; });
     if (same == kept.end())
       kept.push_back(settings);
     else if (same->usage == QRV_ACTIVE)
@@ -130,7 +131,7 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
   }
   ivFields = std::move(kept);
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
-  for (const QRVFieldSettings &settings : ivFields)
+  for (const QRVClusteringFieldSettings &settings : ivFields)
     QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL:: ctor - StatFldName=" << settings.field->getName());
 }
 
@@ -171,22 +172,22 @@ short QRVSSegmentationModel::doPrePass() {
 // ---- Fields -----------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::convertAct2SupplFields() {
-  for (QRVFieldSettings &settings : ivFields) {
+  for (QRVClusteringFieldSettings &settings : ivFields) {
     if (settings.usage != QRV_ACTIVE || settings.usageGiven || !isNearlyConstant(*settings.field)) continue;
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3182, {settings.field->getName()});
     settings.usage = QRV_SUPPLEMENTARY;
   }
-  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVClusteringFieldSettings::usage);
   return ivWork.activeFields > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3183);
 }
 
 short QRVSSegmentationModel::prepareFields() {
-  std::ranges::stable_sort(ivFields, {}, [](const QRVFieldSettings &settings) {
+  std::ranges::stable_sort(ivFields, {}, [](const QRVClusteringFieldSettings &settings) {
     return std::tuple(isContinuous(settings), settings.usage != QRV_ACTIVE, !settings.field->isNumeric());
   });
   if (const short rc = initResult(); rc < 0) return rc;
 
-  for (const QRVFieldSettings &settings : ivFields) {
+  for (const QRVClusteringFieldSettings &settings : ivFields) {
     if (settings.usage != QRV_ACTIVE) continue;
     QRVSActiveField &field = ivActiveFields.emplace_back(settings);
     if (!settings.similarities) continue;

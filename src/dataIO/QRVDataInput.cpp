@@ -4,6 +4,144 @@
 
 #include "QRVMsg.h"
 
+// ---- Fields -----------------------------------------------------------------------------------------------
+
+namespace {
+
+// The kinds of fields that are asked for.
+using Kind = bool (*)(const QRVField &);
+bool isNumeric(const QRVField &field) {
+  return field.isNumeric();
+}
+bool isContinuous(const QRVField &field) {
+  return field.getFieldType() == QRV_CONTINUOUS;
+}
+bool isDiscreteNumeric(const QRVField &field) {
+  return isNumeric(field) && !isContinuous(field);
+}
+bool isCategorical(const QRVField &field) {
+  return !isNumeric(field);
+}
+bool isBinary(const QRVField &field) {
+  return field.getFieldType() == QRV_BINARY;
+}
+
+template <class Field>
+Field *first(const std::vector<QRVField *> &fields, Kind isOfKind, const QRVString &name) {
+  for (QRVField *field : fields)
+    if (isOfKind(*field) && field->getName() == name) return static_cast<Field *>(field);
+  return nullptr;
+}
+
+template <class Field>
+std::vector<Field *> all(const std::vector<QRVField *> &fields, Kind isOfKind) {
+  std::vector<Field *> found;
+  for (QRVField *field : fields)
+    if (isOfKind(*field)) found.push_back(static_cast<Field *>(field));
+  return found;
+}
+
+template <class Field>
+std::vector<Field *> named(const QRVDataInput &input, Field *(QRVDataInput::*find)(const QRVString &) const,
+                           const QRVDataInput::Names &names) {
+  std::vector<Field *> found;
+  for (const QRVString &name : names)
+    if (Field *field = (input.*find)(name)) found.push_back(field);
+  return found;
+}
+
+}  // namespace
+
+QRVField *QRVDataInput::findField(const QRVString &name) const {
+  if (QRVField *field = findNumField(name)) return field;
+  return findDiscrNonNumField(name);
+}
+
+QRVField *QRVDataInput::findDiscrField(const QRVString &name) const {
+  if (QRVField *field = findDiscrNumField(name)) return field;
+  return findDiscrNonNumField(name);
+}
+
+QRVNumericField *QRVDataInput::findNumField(const QRVString &name) const {
+  return first<QRVNumericField>(ivFields, isNumeric, name);
+}
+
+QRVNumericField *QRVDataInput::findContField(const QRVString &name) const {
+  return first<QRVNumericField>(ivFields, isContinuous, name);
+}
+
+QRVNumericField *QRVDataInput::findDiscrNumField(const QRVString &name) const {
+  return first<QRVNumericField>(ivFields, isDiscreteNumeric, name);
+}
+
+QRVCategoricalField *QRVDataInput::findDiscrNonNumField(const QRVString &name) const {
+  return first<QRVCategoricalField>(ivFields, isCategorical, name);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getNumericFields() const {
+  return all<QRVNumericField>(ivFields, isNumeric);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getContinuousFields() const {
+  return all<QRVNumericField>(ivFields, isContinuous);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getDiscreteNumericFields() const {
+  return all<QRVNumericField>(ivFields, isDiscreteNumeric);
+}
+
+std::vector<QRVCategoricalField *> QRVDataInput::getCategoricalFields() const {
+  return all<QRVCategoricalField>(ivFields, isCategorical);
+}
+
+std::vector<QRVCategoricalField *> QRVDataInput::getBinaryFields() const {
+  return all<QRVCategoricalField>(ivFields, isBinary);
+}
+
+std::vector<QRVField *> QRVDataInput::getDiscreteFields() const {
+  std::vector<QRVField *> fields = all<QRVField>(ivFields, isCategorical);
+  for (QRVField *field : getDiscreteNumericFields()) fields.push_back(field);
+  return fields;
+}
+
+std::vector<QRVField *> QRVDataInput::getFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findField, names);
+}
+
+std::vector<QRVField *> QRVDataInput::getDiscreteFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findDiscrField, names);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getNumericFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findNumField, names);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getContinuousFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findContField, names);
+}
+
+std::vector<QRVNumericField *> QRVDataInput::getDiscreteNumericFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findDiscrNumField, names);
+}
+
+std::vector<QRVCategoricalField *> QRVDataInput::getDiscreteNonNumericFields(const Names &names) const {
+  return named(*this, &QRVDataInput::findDiscrNonNumField, names);
+}
+
+// ---- Data sources -----------------------------------------------------------------------------------------
+
+std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const {
+  std::vector<QRVField *> bound;
+  for (const QRVString &name : names) {
+    const auto found = std::ranges::find_if(ivFields, [&](const QRVField *field) {
+      return field->getName() == name && std::ranges::find(bound, field) == bound.end();
+    });
+    if (found == ivFields.end()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2009, {ivName, name});
+    bound.push_back(found == ivFields.end() ? nullptr : *found);
+  }
+  return bound;
+}
+
 short QRVDataSourceInput::open() {
   ivRecordNumber = 0;
   return open2();

@@ -34,19 +34,51 @@ public:
   virtual long getRecordNumber() const = 0;  // records delivered since open or rewind
   virtual long getInputSize() = 0;           // records of a whole pass; -1 when they cannot be counted
 
-  // A whole pass from open to close, with a call of take() for each record. Returns -2 when the input fails.
+  // A whole pass from open to close, with a call of take() for each record.
+  enum class Pass { COMPLETE, NOT_OPENED, BROKEN_OFF };
   template <class Take>
-  short forEachRecord(Take take) {
-    const short rc = open();
-    if (rc < 0) return rc;
+  Pass readAll(Take take) {
+    if (open() < 0) return Pass::NOT_OPENED;
     while (getNextRecord()) take();
     const bool complete = getState() == END_OF_DATA;
     close();
-    return complete ? 0 : -2;
+    return complete ? Pass::COMPLETE : Pass::BROKEN_OFF;
+  }
+  // The same with a status: -2 when the input fails.
+  template <class Take>
+  short forEachRecord(Take take) {
+    return readAll(take) == Pass::COMPLETE ? 0 : -2;
   }
 
+  // ---- Fields ---------------------------------------------------------------------------------------------
   // They belong to the data source. Two fields may have the same name, when a task reads a column twice.
   const std::vector<QRVField *> &getFields() const { return ivFields; }
+
+  // The first field of a kind that has this name, which is not its alias; numeric fields come first. Null
+  // when there is none. Numeric fields are discrete until they turn continuous.
+  QRVField *findField(const QRVString &name) const;
+  QRVField *findDiscrField(const QRVString &name) const;
+  QRVNumericField *findNumField(const QRVString &name) const;
+  QRVNumericField *findContField(const QRVString &name) const;
+  QRVNumericField *findDiscrNumField(const QRVString &name) const;
+  QRVCategoricalField *findDiscrNonNumField(const QRVString &name) const;
+
+  // All fields of a kind.
+  std::vector<QRVNumericField *> getNumericFields() const;
+  std::vector<QRVNumericField *> getContinuousFields() const;
+  std::vector<QRVNumericField *> getDiscreteNumericFields() const;
+  std::vector<QRVCategoricalField *> getCategoricalFields() const;  // the binary ones too
+  std::vector<QRVCategoricalField *> getBinaryFields() const;
+  std::vector<QRVField *> getDiscreteFields() const;  // the categorical ones, then the numeric ones
+
+  // Those of a kind among the named ones, in the order of the names.
+  using Names = std::vector<QRVString>;
+  std::vector<QRVField *> getFields(const Names &names) const;
+  std::vector<QRVField *> getDiscreteFields(const Names &names) const;
+  std::vector<QRVNumericField *> getNumericFields(const Names &names) const;
+  std::vector<QRVNumericField *> getContinuousFields(const Names &names) const;
+  std::vector<QRVNumericField *> getDiscreteNumericFields(const Names &names) const;
+  std::vector<QRVCategoricalField *> getDiscreteNonNumericFields(const Names &names) const;
 
 protected:
   std::vector<QRVField *> ivFields;
@@ -57,6 +89,10 @@ protected:
 class QRV_EXPORT QRVDataSourceInput : public QRVDataInput {
 public:
   const QRVString &getName() const { return ivName; }  // in messages, and of mappings; may be empty
+  virtual QRVString getLocator() const { return {}; }  // of a table: SALES.ORDERS, or ORDERS without a schema
+  // A field for each name; a name that comes again means the next field of that name. Null for a name without
+  // a field, which has been raised.
+  std::vector<QRVField *> bindFields(const Names &names) const;
 
   short open() override;
   bool getNextRecord() override;

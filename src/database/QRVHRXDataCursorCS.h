@@ -26,6 +26,9 @@ public:
 
   const QRVString &getSchema() const { return ivTable.schema(); }
   const QRVString &getTable() const { return ivTable.table(); }
+  QRVString getLocator() const override {
+    return getSchema().isEmpty() ? getTable() : getSchema() + "." + getTable();
+  }
 
   // SQL of the caller, who may read the table anyway: "AGE > 20", "ORDER BY AGE". They count from the first
   // open on, which makes the statement for all passes.

@@ -1,5 +1,7 @@
 #include "QRVDemoClusteringParameters.h"
 
+#include <algorithm>
+
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -26,11 +28,18 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
       returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
   if (!task.settings) return taskError(2613);
+  for (const QRVFieldSettings &settings : ivFields) ivClusteringFields.push_back({settings});
   for (const auto &[entry, settings] : task.fieldUsages) {
+    const QRVString &name = settings.getDisplayName();
     const std::optional<Usage> usage = meaningOf(usageWord(entry), cvUsages);
-    if (!usage) return taskError(2645, {usageWord(entry), settings.getDisplayName()});
-    if (*usage == SUPPLEMENTARY) settings.usage = QRV_SUPPLEMENTARY;
-    if (*usage == ACTIVE || *usage == TARGET) settings.usageGiven = true;
+    if (!usage) return taskError(2645, {usageWord(entry), name});
+    // A supplementary field stays so: a later entry means the next field of that name.
+    const auto meant = std::ranges::find_if(ivClusteringFields, [&](const QRVClusteringFieldSettings &each) {
+      return !each.isSupplementary() && each.getDisplayName() == name;
+    });
+    if (meant == ivClusteringFields.end()) continue;
+    if (*usage == SUPPLEMENTARY) meant->usage = QRV_SUPPLEMENTARY;
+    if (*usage == ACTIVE || *usage == TARGET) meant->usageGiven = true;
   }
   return 0;
 }
@@ -38,7 +47,7 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
 short QRVClusPredParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
-  for (QRVFieldSettings &settings : ivFields) {
+  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     if (!settings.isSupplementary()) continue;
     if (settings.weight != 1) {
       settings.weight = 1;
@@ -66,7 +75,8 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
   rc = readCategoryMatrices(task.settings);
   if (rc < 0) return rc;
 
-  for (const auto &[entry, settings] : task.fieldUsages) {
+  for (const auto &[entry, named] : task.fieldUsages) {
+    QRVClusteringFieldSettings &settings = clusteringField(named);
     const QRVString &name = settings.getDisplayName();
     if (usageWord(entry) == "target") return taskError(2645, {"target", name});
     const QRVTaskElement usage = entry.child("FieldUsageClus");
@@ -86,7 +96,7 @@ short QRVClusteringParameters::checkParameters() {
   short rc = returned("QRVClusPredParameters::checkParameters", QRVClusPredParameters::checkParameters());
   if (rc < 0) return rc;
   if (ivMaxNumberOfClusters < 0) return taskError(2650, {ivMaxNumberOfClusters});
-  for (QRVFieldSettings &settings : ivFields) {
+  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     const bool isSupplementary = settings.isSupplementary(), isNumeric = settings.isNumeric();
     const QRVString &name = settings.getDisplayName();
     if (settings.similarityScale && (isSupplementary || !isNumeric)) {
@@ -106,6 +116,8 @@ short QRVClusteringParameters::checkParameters() {
 QRVDemoClusteringParameters::QRVDemoClusteringParameters(short &rc, const QRVString &task,
                                                          QRVHRXDatabaseDescrCS &database)
     : QRVClusteringParameters(database) {
+  ivKernelKind = QRV_DEMOGRAPHIC_KERNEL;
+  ivResultType = QRV_DEMOGRAPHIC_CLUSTERING;
   rc = QRV_ERROR;  // also when memory ends
   rc = readTask("QRVDemoClusteringParameters", task);
 }
@@ -123,7 +135,7 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
     if (word.isEmpty()) continue;
     const std::optional<QRV_WeightingType> weighting = meaningOf(word, cvValueWeightings);
     if (!weighting) return taskError(2656, {word, settings.getDisplayName()});
-    settings.valueWeighting = *weighting;
+    clusteringField(settings).valueWeighting = *weighting;
   }
   return 0;
 }
@@ -131,7 +143,7 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
 short QRVDemoClusteringParameters::checkParameters() {
   short rc = returned("QRVClusteringParameters::checkParameters", QRVClusteringParameters::checkParameters());
   if (rc < 0) return rc;
-  for (QRVFieldSettings &settings : ivFields) {
+  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     if (!settings.isSupplementary() || settings.valueWeighting == QRV_NO_WEIGHTING) continue;
     settings.valueWeighting = QRV_NO_WEIGHTING;
     rc = taskWarning(2657, {settings.getDisplayName()});

@@ -2,17 +2,21 @@
 // what demographic clustering needs.
 #pragma once
 
-#include "QRVDClusteringResult.h"
-#include "QRVMiningParameters.h"
+#include "QRVClusteringFieldSettings.h"
 
 // Active fields make the clusters; supplementary ones are only described for each cluster.
 class QRV_EXPORT QRVClusPredParameters : public QRVMiningParameters {
 public:
   short checkParameters() override;
 
+  std::vector<QRVClusteringFieldSettings> ivClusteringFields;  // ivFields with all that clustering adds
+
 protected:
   using QRVMiningParameters::QRVMiningParameters;
   short readParameterXML(Task &task) override;
+  QRVClusteringFieldSettings &clusteringField(const QRVFieldSettings &settings) {
+    return ivClusteringFields[&settings - ivFields.data()];
+  }
 };
 
 class QRV_EXPORT QRVClusteringParameters : public QRVClusPredParameters {

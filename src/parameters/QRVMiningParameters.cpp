@@ -40,10 +40,17 @@ QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
-short QRVMiningParameters::readTask(const char *className, const QRVString &text) {
+short QRVMiningParameters::readTask(const char *className, const QRVString &text,
+                                    const QRVDMemData *inputModel, const QRVLangContext *inputModelContext) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, text);
   Task task{text};
+  if (inputModel) {
+    const short rc =
+        QRVDOMDocument::parseDocument(*inputModel, *inputModelContext, task.inputModel.emplace());
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << " ctor: parse input model returned " << rc);
+    if (rc < 0) task.inputModel.reset();
+  }
   const QRVLangContext context{.encoding = QRVString::getConverterName()};
   short rc = QRVDOMDocument::parseDocument({text.view()}, context, task.document);
   if (rc >= 0) {
@@ -59,6 +66,7 @@ short QRVMiningParameters::readParameterXML(Task &task) {
   const QRVTaskElement root(task.document, task.document.getUniqueElementByTagName("DataMining"));
   const QRVString type = root.text("type").value_or("DM_Task");
   if (!root || (type != "DM_Task" && type != "DM_TestTask")) return taskError(2610);
+  ivVersion = root.text("version").value_or("7.2");
   task.element = root.firstChild();
   const bool isTest = task.element.is("ClasTestTask");
   if (!isTest && !task.element.is("MiningTask")) return taskError(2610);
@@ -191,6 +199,9 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
 
 short QRVMiningParameters::checkParameters() {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::checkParameters");
+  if (!ivDataCursor || ivDataCursor->getState() == QRVDataInput::FAILED) return taskError(2621);
+  if (ivKernelKind == QRV_NO_KERNEL) return taskError(2610);
+  if (ivValidationCursor && ivValidationCursor->getState() == QRVDataInput::FAILED) return taskError(2621);
   if (ivDesiredExecutionTime < 0) return taskError(2639, {ivDesiredExecutionTime});
   if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
     ivMinPercentData = 100;

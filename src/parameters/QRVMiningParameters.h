@@ -12,10 +12,10 @@
 // warning.
 #pragma once
 
-#include "QRVDClusteringResult.h"
 #include "QRVDNameMapping.h"
 #include "QRVDValueMapping.h"
 #include "QRVHRXDataCursorCS.h"
+#include "QRVResultType.h"
 #include "QRVTaskElement.h"
 
 // What the task says about a field of the training data. Limits, outlier treatment and name mapping are in
@@ -24,16 +24,16 @@ struct QRVFieldSettings {
   QRVField *field;  // of the training cursor
   double weight = 1;
 
-  // ---- Clustering -----------------------------------------------------------------------------------------
-  QRV_FieldUsage usage = QRV_ACTIVE;           // or QRV_SUPPLEMENTARY
-  bool usageGiven = false;                     // by the task: an active field stays active then
-  std::optional<double> similarityScale = {};  // numbers so far apart are half alike
-  const QRVDValueMapping *similarities = {};   // of categories; null: each is like itself only
-  QRV_WeightingType valueWeighting = QRV_NO_WEIGHTING;
-
   const QRVString &getDisplayName() const { return field->getDisplayName(); }
   bool isNumeric() const { return field->isNumeric(); }
-  bool isSupplementary() const { return usage == QRV_SUPPLEMENTARY; }
+};
+
+// The engine that a parameter object is for.
+enum QRV_KernelKind : int32_t {
+  QRV_NO_KERNEL = 0,
+  QRV_ASSOCIATION_KERNEL = 8,
+  QRV_TREE_KERNEL = 11,
+  QRV_DEMOGRAPHIC_KERNEL = 12,
 };
 
 class QRV_EXPORT QRVMiningParameters {
@@ -44,6 +44,11 @@ public:
 
   // Returns 0, 1 after a warning, or a negative status.
   virtual short checkParameters();
+
+  // ---- The task -------------------------------------------------------------------------------------------
+  QRV_KernelKind ivKernelKind = QRV_NO_KERNEL;  // the constructor of an engine's class sets these two;
+  QRV_ResultType ivResultType = QRV_NO_RESULT;  // the check refuses an object without a kernel
+  QRVString ivVersion;                          // of the document
 
   // ---- Data; no cursor is open yet ------------------------------------------------------------------------
   std::vector<std::unique_ptr<QRVDNameMapping>> ivNameMappings;
@@ -63,11 +68,12 @@ protected:
   struct Task {
     const QRVString &text;
     QRVDOMDocument document = {};
-    QRVTaskElement element{document, {}};   // MiningTask or ClasTestTask
-    QRVTaskElement settings{document, {}};  // its MiningSettings; a test may have none
+    std::optional<QRVDOMDocument> inputModel = {};  // nothing: none was given, or it is no XML
+    QRVTaskElement element{document, {}};           // MiningTask or ClasTestTask
+    QRVTaskElement settings{document, {}};          // its MiningSettings; a test may have none
     struct FieldUsageEntry {
       QRVTaskElement element;
-      QRVFieldSettings &settings;
+      QRVFieldSettings &settings;  // of the first field that has the name
     };
     std::vector<FieldUsageEntry> fieldUsages = {};
   };
@@ -75,12 +81,15 @@ protected:
   explicit QRVMiningParameters(QRVHRXDatabaseDescrCS &database) : ivDatabase(database) {}
 
   // What the constructor of an engine's class does: reads the text, which is in the code page of the call
-  // whatever it declares, on all levels.
-  short readTask(const char *className, const QRVString &text);
+  // whatever it declares, on all levels. A test also has the PMML of its model, and the encoding of that.
+  short readTask(const char *className, const QRVString &text, const QRVDMemData *inputModel = nullptr,
+                 const QRVLangContext *inputModelContext = nullptr);
   virtual short readParameterXML(Task &task);
   short readCategoryMatrices(const QRVTaskElement &settings);
   // Traces the status of an operation of the level below.
   static short returned(const char *operation, short rc);
+
+  QRVHRXDatabaseDescrCS &ivDatabase;
 
 private:
   short readData(const QRVTaskElement &task, bool isTest);
@@ -89,6 +98,4 @@ private:
   short readProperties(QRVField &field, const QRVTaskElement &miningField) const;
   short readSettings(const QRVTaskElement &settings);
   short readFieldUsages(Task &task);
-
-  QRVHRXDatabaseDescrCS &ivDatabase;
 };

@@ -77,18 +77,17 @@ std::optional<Meaning> meaningOf(const QRVString &text, const QRVTaskWord<Meanin
 
 // ---- Faults of a task -------------------------------------------------------------------------------------
 
-// What a function returns after an error: the status -2, null, or an empty list.
-struct QRVNoResult {
-  operator short() const { return QRV_ERROR; }
-  template <class T>
-  requires std::is_class_v<T>
-  operator T() const { return {}; }
-};
-
-inline QRVNoResult taskError(int32_t number, const QRVInserts &inserts = {}) {
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, number, inserts);
-  return {};
+// Each raises a message and returns its status.
+inline short taskError(int32_t number, const QRVInserts &inserts = {}) {
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, number, inserts);
 }
-inline short taskWarning(int32_t number, const QRVInserts &inserts) {
+inline short taskWarning(int32_t number, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, number, inserts);
+}
+// The same as taskError for a function whose result tells of a failure by being empty or null.
+template <class Result>
+Result taskFailure(int32_t number, const QRVInserts &inserts = {}) {
+  static_assert(std::is_class_v<Result>);
+  taskError(number, inserts);
+  return {};
 }

@@ -9,6 +9,9 @@
 namespace {
 
 using Columns = std::vector<QRVHRXDataCursorCS::Column>;
+using TableCursor = std::unique_ptr<QRVHRXDataCursorCS>;
+using NameMapping = std::unique_ptr<QRVDNameMapping>;
+using ValueMapping = std::unique_ptr<QRVDValueMapping>;
 
 void traceEntry(const char *operation) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::" << operation);
@@ -17,37 +20,30 @@ void traceName(const QRVString &name) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "name=" << name);
 }
 
-// Null when the table cannot be read so, which has been raised.
-std::unique_ptr<QRVHRXDataCursorCS> newTableCursor(QRVHRXDatabaseDescrCS &database, const QRVString &name,
-                                                   const QRVTableLocator &table, const Columns &columns) {
-  short rc = 0;
-  auto cursor = std::make_unique<QRVHRXDataCursorCS>(rc, name, database, table.schema, table.table, columns);
-  return rc < 0 ? nullptr : std::move(cursor);
-}
-
 // ---- Mining data ------------------------------------------------------------------------------------------
 
 struct AliasedColumn {
   QRVString name, alias;
 };
+using AliasedColumns = std::vector<AliasedColumn>;
 
 // The columns of the mining data; none after an error.
-std::vector<AliasedColumn> readColumns(const QRVTaskElement &miningData) {
-  std::vector<AliasedColumn> columns;
+AliasedColumns readColumns(const QRVTaskElement &miningData) {
+  AliasedColumns columns;
   for (const QRVTaskElement &element : miningData.all("Column")) {
     const std::optional<QRVString> name = element.name("name");
-    if (!name) return taskError(2620);
+    if (!name) return taskFailure<AliasedColumns>(2620);
     if (std::ranges::find(columns, *name, &AliasedColumn::name) != columns.end())
-      return taskError(2622, {*name});
+      return taskFailure<AliasedColumns>(2622, {*name});
 
     const std::optional<QRVString> alias = element.name("alias");
-    if (!alias) return taskError(2620);
-    if (alias->isEmpty()) return taskError(2624, {*name});
+    if (!alias) return taskFailure<AliasedColumns>(2620);
+    if (alias->isEmpty()) return taskFailure<AliasedColumns>(2624, {*name});
     if (std::ranges::find(columns, *alias, &AliasedColumn::alias) != columns.end())
-      return taskError(2623, {*alias});
+      return taskFailure<AliasedColumns>(2623, {*alias});
     columns.push_back({*name, *alias});
   }
-  if (columns.empty()) return taskError(2620);
+  if (columns.empty()) return taskFailure<AliasedColumns>(2620);
   return columns;
 }
 
@@ -56,76 +52,92 @@ struct MiningField {
   QRVString name;
   QRVHRXDataCursorCS::Column column;
 };
+using MiningFields = std::vector<MiningField>;
 
-std::vector<MiningField> readFields(const QRVTaskElement &logicalDataSpec,
-                                    const std::vector<AliasedColumn> &columns) {
-  std::vector<MiningField> fields;
+MiningFields readFields(const QRVTaskElement &logicalDataSpec, const AliasedColumns &columns) {
+  MiningFields fields;
   for (const QRVTaskElement &element : logicalDataSpec.all("MiningField")) {
     const std::optional<QRVString> name = element.name("name");
-    if (!name) return taskError(2625);
-    if (name->isEmpty()) return taskError(2626);
+    if (!name) return taskFailure<MiningFields>(2625);
+    if (name->isEmpty()) return taskFailure<MiningFields>(2626);
     const std::optional<QRVString> type = element.text("type");
-    if (!type) return taskError(2625);
+    if (!type) return taskFailure<MiningFields>(2625);
     const bool isNumerical = *type == "numerical";
-    if (!isNumerical && *type != "categorical") return taskError(2627, {*type, *name});
+    if (!isNumerical && *type != "categorical") return taskFailure<MiningFields>(2627, {*type, *name});
 
     const auto column = std::ranges::find(columns, *name, &AliasedColumn::alias);
-    if (column == columns.end()) return taskError(2628, {*name});
+    if (column == columns.end()) return taskFailure<MiningFields>(2628, {*name});
     fields.push_back({*name, {column->name, isNumerical ? QRV_NUMERIC : QRV_CATEGORICAL}});
   }
-  if (fields.empty()) return taskError(2625);
+  if (fields.empty()) return taskFailure<MiningFields>(2625);
   return fields;
 }
 
 // ---- Category matrices ------------------------------------------------------------------------------------
 
-std::unique_ptr<QRVDataSourceInput> newMatrixCursor(const QRVString &name, const QRVTaskElement &matrix,
-                                                    const QRVArray<QRVString> &categories) {
+ValueMapping newValueMapping(std::unique_ptr<QRVDataSourceInput> source,
+                             const QRVDataInput::Names &categories, const QRVString &number) {
+  short rc = 0;
+  auto mapping = std::make_unique<QRVDValueMapping>(rc, std::move(source), categories, number);
+  return rc < 0 ? nullptr : std::move(mapping);
+}
+
+ValueMapping newMatrixMapping(const QRVString &name, const QRVTaskElement &matrix,
+                              const QRVArray<QRVString> &categories) {
   const long order = categories.numberOfElements();
   QRVDMatrix<double> weights(order, order);
   const bool isEmpty = matrix.all("Array").empty() && matrix.all("MatCell").empty();
-  if (isEmpty || loadXML(weights, matrix.document(), matrix.node()) < 0) return taskError(2606, {name});
+  if (isEmpty || loadXML(weights, matrix.document(), matrix.node()) < 0)
+    return taskFailure<ValueMapping>(2606, {name});
 
   short rc = 0;
   auto cursor = std::make_unique<QRVMatrix2DataCursor>(
       rc, name, std::vector<QRVString>(categories.begin(), categories.end()), std::move(weights));
-  return rc < 0 ? nullptr : std::move(cursor);
+  return rc < 0 ? nullptr : newValueMapping(std::move(cursor), {"0", "1"}, "2");
 }
 
-std::unique_ptr<QRVDataSourceInput> newCategoryTableCursor(QRVHRXDatabaseDescrCS &database,
-                                                           const QRVString &name,
-                                                           const QRVTaskElement &categoryTable) {
+ValueMapping newTableMapping(QRVHRXDatabaseDescrCS &database, const QRVString &name,
+                             const QRVTaskElement &categoryTable) {
   const std::optional<QRVTableLocator> table = categoryTable.table("tableName");
   const std::optional<QRVString> actual = categoryTable.name("actualValueCol"),
                                  predicted = categoryTable.name("predictedValueCol"),
                                  weight = categoryTable.name("weightCol");
-  if (!table || !actual || !predicted || !weight) return taskError(2605, {name});
+  if (!table || !actual || !predicted || !weight) return taskFailure<ValueMapping>(2605, {name});
 
   const Columns columns = {{*actual, QRV_CATEGORICAL}, {*predicted, QRV_CATEGORICAL}, {*weight}};
   auto cursor = newTableCursor(database, name, *table, columns);
-  if (!cursor) return taskError(2607, {name, table->text(), *actual, *predicted, *weight});
-  return cursor;
+  if (!cursor) return taskFailure<ValueMapping>(2607, {name, table->text(), *actual, *predicted, *weight});
+  return newValueMapping(std::move(cursor), {*actual, *predicted}, *weight);
 }
 
 }  // namespace
 
-std::unique_ptr<QRVHRXDataCursorCS> newMiningDataXML(QRVHRXDatabaseDescrCS &database,
-                                                     const QRVTaskElement &miningData,
-                                                     const QRVTaskElement &logicalDataSpec) {
+TableCursor newTableCursor(QRVHRXDatabaseDescrCS &database, const QRVString &name,
+                           const QRVTableLocator &table, const Columns &columns) {
+  short rc = 0;
+  auto cursor = std::make_unique<QRVHRXDataCursorCS>(rc, name, database, table.schema, table.table, columns);
+  return rc < 0 ? nullptr : std::move(cursor);
+}
+
+TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &miningData,
+                             const QRVTaskElement &logicalDataSpec) {
   traceEntry("newMiningDataXML");
   const QRVString name = miningData.name("name").value_or("");
   traceName(name);
   const std::optional<QRVTableLocator> table = miningData.table("tableName");
-  if (!table) return taskError(2620);
-  const std::vector<AliasedColumn> columns = readColumns(miningData);
+  if (!table) return taskFailure<TableCursor>(2620);
+  const AliasedColumns columns = readColumns(miningData);
   if (columns.empty()) return nullptr;
-  const std::vector<MiningField> fields = readFields(logicalDataSpec, columns);
+  const MiningFields fields = readFields(logicalDataSpec, columns);
   if (fields.empty()) return nullptr;
 
   Columns cursorColumns;
   for (const MiningField &field : fields) cursorColumns.push_back(field.column);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Before creating a HRX data cursor out of MiningData");
   auto cursor = newTableCursor(database, name, *table, cursorColumns);
-  if (!cursor) return taskError(2621, {table->text()});
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
+           "Creating a HRX data cursor out of MiningData returned " << (cursor ? 0 : -2));
+  if (!cursor) return taskFailure<TableCursor>(2621, {table->text()});
 
   const std::optional<QRVString> condition = miningData.name("whereClause");
   if (condition && !condition->isEmpty()) cursor->setWhereClause(condition);
@@ -133,46 +145,39 @@ std::unique_ptr<QRVHRXDataCursorCS> newMiningDataXML(QRVHRXDatabaseDescrCS &data
   return cursor;
 }
 
-std::unique_ptr<QRVDNameMapping> newNameMappingXML(QRVHRXDatabaseDescrCS &database,
-                                                   const QRVTaskElement &nameMapping) {
+NameMapping newNameMappingXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &nameMapping) {
   traceEntry("newNameMappingXML");
   const std::optional<QRVString> name = nameMapping.name("name"), value = nameMapping.name("valueCol"),
                                  displayValue = nameMapping.name("displayValueCol");
   const std::optional<QRVTableLocator> table = nameMapping.table("tableName");
   if (!name || !table || !value || !displayValue)
-    return taskError(2600, {nameMapping.text("name").value_or("")});
+    return taskFailure<NameMapping>(2600, {nameMapping.text("name").value_or("")});
   traceName(*name);
 
   auto cursor =
       newTableCursor(database, *name, *table, {{*value, QRV_CATEGORICAL}, {*displayValue, QRV_CATEGORICAL}});
-  if (!cursor) return taskError(2601, {*name, table->text(), *value, *displayValue});
-  return std::make_unique<QRVDNameMapping>(std::move(cursor));
+  if (!cursor) return taskFailure<NameMapping>(2601, {*name, table->text(), *value, *displayValue});
+  short rc = 0;
+  auto mapping = std::make_unique<QRVDNameMapping>(rc, std::move(cursor), *value, *displayValue);
+  return rc < 0 ? nullptr : std::move(mapping);
 }
 
-std::unique_ptr<QRVDValueMapping> newValueMappingXML(QRVHRXDatabaseDescrCS &database,
-                                                     const QRVTaskElement &categoryMatrix) {
+ValueMapping newValueMappingXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &categoryMatrix) {
   traceEntry("newValueMappingXML");
   const std::optional<QRVString> name = categoryMatrix.name("name");
-  if (!name) return taskError(2605);
+  if (!name) return taskFailure<ValueMapping>(2605);
   traceName(*name);
 
   // The element behind the categories says where the weights are; a table needs no categories.
   std::unique_ptr<QRVArray<QRVString>> categories;
   const QRVTaskElement list = categoryMatrix.child("MiningCategories");
   if (list && list.document().getContentArray(list.node(), categories, "") < 0)
-    return taskError(2606, {*name});
+    return taskFailure<ValueMapping>(2606, {*name});
   const QRVTaskElement body = list ? list.next() : categoryMatrix.firstChild();
-  if (!body) return taskError(2605, {*name});
+  if (!body) return taskFailure<ValueMapping>(2605, {*name});
 
-  std::unique_ptr<QRVDataSourceInput> source;
-  if (body.is("CategoryTable")) {
-    source = newCategoryTableCursor(database, *name, body);
-  } else if (!body.is("Matrix")) {
-    return taskError(2606, {*name});
-  } else if (!categories) {
-    return taskError(2605, {*name});
-  } else {
-    source = newMatrixCursor(*name, body, *categories);
-  }
-  return source ? std::make_unique<QRVDValueMapping>(std::move(source)) : nullptr;
+  if (body.is("CategoryTable")) return newTableMapping(database, *name, body);
+  if (!body.is("Matrix")) return taskFailure<ValueMapping>(2606, {*name});
+  if (!categories) return taskFailure<ValueMapping>(2605, {*name});
+  return newMatrixMapping(*name, body, *categories);
 }

@@ -7,6 +7,10 @@
 #include "QRVHRXDataCursorCS.h"
 #include "QRVTaskElement.h"
 
+// A cursor over these columns of a table, with a field for each.
+QRV_EXPORT std::unique_ptr<QRVHRXDataCursorCS> newTableCursor(
+    QRVHRXDatabaseDescrCS &database, const QRVString &name, const QRVTableLocator &table,
+    const std::vector<QRVHRXDataCursorCS::Column> &columns);
 // The cursor over the table of the MiningData element, with a field for each MiningField, in their order.
 QRV_EXPORT std::unique_ptr<QRVHRXDataCursorCS> newMiningDataXML(QRVHRXDatabaseDescrCS &database,
                                                                 const QRVTaskElement &miningData,

@@ -17,8 +17,8 @@ class Clustering {
 public:
   explicit Clustering(std::initializer_list<std::pair<const char *, QRV_FieldType>> names) {
     for (const auto &[name, type] : names)
-      fields.push_back({qrvIsNumeric(type) ? static_cast<QRVField *>(&data.add<QRVNumericField>(name, type))
-                                           : &data.add<QRVCategoricalField>(name, type)});
+      fields.push_back({{qrvIsNumeric(type) ? static_cast<QRVField *>(&data.add<QRVNumericField>(name, type))
+                                            : &data.add<QRVCategoricalField>(name, type)}});
   }
   void append(const char *records) {
     std::istringstream lines(records);
@@ -51,7 +51,7 @@ public:
   }
 
   Records data;
-  std::vector<QRVFieldSettings> fields;
+  std::vector<QRVClusteringFieldSettings> fields;
   QRVSSettings settings;
   QRVDClusteringResult result;
 };
@@ -91,7 +91,7 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   EXPECT_THAT(qualities(clustering.result),
               ElementsAre(testing::DoubleNear(0.851852, 1e-6), testing::DoubleNear(0.786667, 1e-6), 1));
   std::vector<double> fieldQualities;
-  for (const QRVFieldSettings &settings : clustering.fields)
+  for (const QRVClusteringFieldSettings &settings : clustering.fields)
     fieldQualities.push_back(clustering.result.getClusteringField(*settings.field).quality);
   EXPECT_THAT(fieldQualities, ElementsAre(0.5, testing::DoubleNear(0.36, 1e-9), 0.5));
   const QRVDCluster &nurses = clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION)[1];
@@ -128,7 +128,7 @@ TEST_F(SegmentationModelTest, NumbersAreAlikeWithinTheirScale) {
 TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
   const auto weighting = [](QRV_WeightingType type) {
     return [type](Clustering &each) {
-      for (QRVFieldSettings &settings : each.fields) settings.valueWeighting = type;
+      for (QRVClusteringFieldSettings &settings : each.fields) settings.valueWeighting = type;
     };
   };
   const auto outliers = [](QRV_OutlierTreatment treatment) {
@@ -145,7 +145,9 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
   pairs->add<QRVCategoricalField>("A", QRV_CATEGORICAL);
   pairs->add<QRVCategoricalField>("B", QRV_CATEGORICAL);
   pairs->add<QRVNumericField>("SIMILARITY", QRV_CONTINUOUS);
-  const QRVDValueMapping similarities{std::unique_ptr<QRVDataSourceInput>(pairs)};
+  short rc = 0;
+  const QRVDValueMapping similarities(rc, std::unique_ptr<QRVDataSourceInput>(pairs), {"A", "B"},
+                                      "SIMILARITY");
 
   const struct {
     const char *name;

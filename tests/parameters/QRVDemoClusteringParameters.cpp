@@ -133,9 +133,11 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   EXPECT_EQ(parameters.ivSimilarityThreshold, 0.7);
   EXPECT_EQ(parameters.ivClusteringResult.getMiningSettings(), QRVString(cvTask));
 
-  ASSERT_EQ(parameters.ivFields.size(), 4u);
-  const QRVFieldSettings &age = parameters.ivFields[0], &job = parameters.ivFields[1],
-                         &sex = parameters.ivFields[2], &income = parameters.ivFields[3];
+  ASSERT_EQ(parameters.ivClusteringFields.size(), 4u);
+  const QRVClusteringFieldSettings &age = parameters.ivClusteringFields[0],
+                                   &job = parameters.ivClusteringFields[1],
+                                   &sex = parameters.ivClusteringFields[2],
+                                   &income = parameters.ivClusteringFields[3];
   EXPECT_EQ(age.field->getName(), "AGE_COL");
   EXPECT_EQ(age.field->getDisplayName(), "age");
   EXPECT_EQ(static_cast<QRVNumericField *>(age.field)->getOutlierValueOfValue(120), 100);
@@ -168,7 +170,7 @@ TEST_F(ClusteringParametersTest, SimilaritiesComeFromATableToo) {
   QRVDemoClusteringParameters parameters(rc, task, connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   std::vector<std::pair<QRVString, double>> pairs;
-  parameters.ivFields[1].similarities->forEachPair(
+  parameters.ivClusteringFields[1].similarities->forEachPair(
       [&](const QRVString &row, const QRVString &column, double number) {
         pairs.push_back({row + column, number});
       });
@@ -199,7 +201,7 @@ TEST_F(ClusteringParametersTest, StatisticsCountTheRowsThatTheTaskWants) {
     while (filter.getNextRecord()) continue;
     filter.rewind();
   }
-  const auto &amount = static_cast<const QRVNumericField &>(*parameters.ivFields[0].field);
+  const auto &amount = static_cast<const QRVNumericField &>(*parameters.ivClusteringFields[0].field);
   ASSERT_NE(amount.getContStatistics(), nullptr);
   EXPECT_EQ(amount.getContStatistics()->getTotalFrequency(), 203);
   EXPECT_EQ(amount.getContStatistics()->getNbValidValues(), 200);
@@ -244,9 +246,11 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
 
       // ---- Tables
       {{"tableName=\"PEOPLE\"", "tableName=\"S.NONE\""},
-       {"E 2305: The table or its columns were not found: S.NONE", "E 2621: The table or a column of it is not usable; see the error log."}},
+       {"E 2305: The table or its columns were not found: S.NONE",
+        "E 2621: The table or a column of it is not usable; see the error log."}},
       {{"\"AGE_COL \"", "\"AGE\""},
-       {"E 2308: There is no column AGE in the table USER.PEOPLE", "E 2621: The table or a column of it is not usable; see the error log."}},
+       {"E 2308: There is no column AGE in the table USER.PEOPLE",
+        "E 2621: The table or a column of it is not usable; see the error log."}},
       {{"\"AGE_COL \"", "\"PHOTO\""},
        {"E 2322: A column cannot be read as real: PHOTO, type BLOB",
         "E 2621: The table or a column of it is not usable; see the error log."}},

@@ -4,6 +4,7 @@
 
 #include "QRVDNameMapping.h"
 #include "QRVMsg.h"
+#include "QRVNumber.h"
 
 void QRVField::setAlias(const QRVString &alias) {
   ivAlias.reset();
@@ -11,21 +12,60 @@ void QRVField::setAlias(const QRVString &alias) {
 }
 
 long QRVField::getNbValues() const {
-  if (!ivValues) return 0;
+  if (!ivValues) return -1;
   return ivMaxNbExceeded ? ivMaxNbOfDiscreteValues : ivValues->numberOfValues();
 }
 
-std::vector<QRVString> QRVField::getAllDescriptions() const {
-  if (!ivNameMapping) return {};
-  std::vector<QRVString> descriptions = getAllStringValues();
-  const short rc = ivNameMapping->forEachName([&](const QRVString &value, const QRVString &name) {
-    const long index = ivValues ? ivValues->lookup(value.view()) : UnknownValue;
-    if (index >= 0 && index < std::ssize(descriptions)) descriptions[index] = name;
-  });
-  if (rc >= 0) return descriptions;
-  QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2028, {ivNameMapping->getName()});
-  return {};
+// ---- Descriptions -----------------------------------------------------------------------------------------
+
+void QRVField::setNameMapping(const QRVDNameMapping *mapping) {
+  ivNameMapping = mapping;
+  ivMappedDescriptions.clear();
 }
+
+void QRVField::setDescriptions(std::vector<QRVString> descriptions) {
+  ivGivenDescriptions = std::move(descriptions);
+}
+
+// The name mapping is read again when the field has met new values, and after a failure.
+const std::vector<QRVString> &QRVField::descriptions() const {
+  if (!ivGivenDescriptions.empty() || !ivNameMapping || !ivValues) return ivGivenDescriptions;
+  if (std::ssize(ivMappedDescriptions) == getNbValues()) return ivMappedDescriptions;
+  std::vector<QRVString> names = getAllStringValues();
+  const auto pass = ivNameMapping->forEachName([&](const QRVString &value, const QRVString &name) {
+    const long index = ivValues->lookup(value.view());
+    if (index >= 0 && index < std::ssize(names)) names[index] = name;
+  });
+  if (pass != QRVDataInput::Pass::COMPLETE) {
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2028,
+                      {ivNameMapping->getName(), ivNameMapping->getName()});
+    names.clear();
+  }
+  ivMappedDescriptions = std::move(names);
+  return ivMappedDescriptions;
+}
+
+std::optional<QRVString> QRVField::getDescriptionOfIndex(long index) const {
+  if (index < 0 || index >= getNbValues()) return std::nullopt;
+  const std::vector<QRVString> &known = descriptions();
+  if (index < std::ssize(known)) return known[index];
+  return isNumeric() ? qrvRealToStringC(ivValues->originalReal(index)) : ivValues->original(index);
+}
+
+std::vector<QRVString> QRVField::getAllDescriptionsOnly() const {
+  const std::vector<QRVString> &known = descriptions();
+  if (known.empty()) return {};
+  std::vector<QRVString> all = getAllStringValues();
+  std::copy_n(known.begin(), std::min(known.size(), all.size()), all.begin());
+  return all;
+}
+
+std::vector<QRVString> QRVField::getAllDescriptions() const {
+  const std::vector<QRVString> all = getAllDescriptionsOnly();
+  return all.empty() ? getAllStringValues() : all;
+}
+
+// ---- Frequencies ------------------------------------------------------------------------------------------
 
 void QRVField::initDiscrStatistics() {
   ivDiscrStatistics = std::make_unique<QRVDiscreteStatistics>();
@@ -69,6 +109,8 @@ void QRVField::replaceValues(std::unique_ptr<QRVHashTable> values) {
     }
     ivDiscrStatistics->frequencies = std::move(frequencies);
   }
+  if (getNbValues() > 0) ivGivenDescriptions.clear();  // they went by the old indexes
+  ivMappedDescriptions.clear();
   ivValues = std::move(values);
   ivMaxNbOfDiscreteValues = std::max(ivMaxNbOfDiscreteValues, ivValues->numberOfValues());
   ivIndexCached = false;

@@ -32,6 +32,9 @@ constexpr bool qrvIsNumeric(QRV_FieldType type) {
   return type == QRV_CONTINUOUS || type == QRV_DISCRETE_NUMERIC || type == QRV_NUMERIC;
 }
 
+// How the values of a field are held.
+enum QRV_FieldDataType : int { QRV_TEXT_DATA, QRV_REAL_DATA, QRV_OTHER_DATA };
+
 class QRV_EXPORT QRVField {
 public:
   static constexpr long MissingValue = -2;  // the index of a record without a value
@@ -47,9 +50,17 @@ public:
   void setAlias(const QRVString &alias);  // the name itself is no alias
   QRV_FieldType getFieldType() const { return ivFieldType; }
   bool isNumeric() const { return qrvIsNumeric(ivFieldType); }
+  static constexpr QRV_FieldDataType fieldTypeToDataType(QRV_FieldType type) {
+    if (qrvIsNumeric(type)) return QRV_REAL_DATA;
+    return type == QRV_CATEGORICAL || type == QRV_BINARY ? QRV_TEXT_DATA : QRV_OTHER_DATA;
+  }
 
   // ---- The value of the current record --------------------------------------------------------------------
   bool isValidValue() const { return ivValid; }  // false: the value is missing
+  void setValidity(bool valid) {  // no replacement takes the place of a value that is made missing so
+    ivValid = valid;
+    ivIndexCached = false;
+  }
   virtual QRVString getStringValue() const = 0;
   virtual double getRealValue() const = 0;
   // Gives a new value the next index as long as the value range is open.
@@ -69,15 +80,18 @@ public:
   // instead.
   long getMaxNbOfDiscreteValues() const { return ivMaxNbOfDiscreteValues; }
   void setMaxNbOfDiscreteValues(long maximum) { ivMaxNbOfDiscreteValues = maximum; }
-  long getNbValues() const;                                       // that have an index
+  long getNbValues() const;  // that have an index; -1 without a table of values
   virtual std::vector<QRVString> getAllStringValues() const = 0;  // by value index
   void closeValueRange() { ivValueRangeClosed = true; }           // new values get no index any more
 
-  void setNameMapping(const QRVDNameMapping *mapping) { ivNameMapping = mapping; }
+  // ---- What people call the values ------------------------------------------------------------------------
+  // Descriptions are given, or come from a name mapping. A value without one describes itself.
+  void setNameMapping(const QRVDNameMapping *mapping);
   const QRVDNameMapping *getNameMapping() const { return ivNameMapping; }
-  // What the name mapping calls each value, by value index, a value without a name by itself. Empty without a
-  // name mapping.
-  std::vector<QRVString> getAllDescriptions() const;
+  void setDescriptions(std::vector<QRVString> descriptions);  // by value index; they hold over the mapping
+  std::optional<QRVString> getDescriptionOfIndex(long index) const;  // nothing: no value has the index
+  std::vector<QRVString> getAllDescriptions() const;                 // by value index
+  std::vector<QRVString> getAllDescriptionsOnly() const;             // empty for a field without descriptions
 
   // ---- Frequencies ----------------------------------------------------------------------------------------
   void initDiscrStatistics();
@@ -121,4 +135,10 @@ protected:
   bool ivMaxNbExceeded = false, ivValueRangeClosed = false;
   const QRVDNameMapping *ivNameMapping = nullptr;
   std::unique_ptr<QRVDiscreteStatistics> ivDiscrStatistics;
+
+private:
+  const std::vector<QRVString> &descriptions() const;
+
+  std::vector<QRVString> ivGivenDescriptions;
+  mutable std::vector<QRVString> ivMappedDescriptions;  // of the values that were known when it was read
 };

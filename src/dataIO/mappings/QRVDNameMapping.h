@@ -4,23 +4,29 @@
 
 #include "QRVDataInput.h"
 
-class QRVDNameMapping {
+class QRV_EXPORT QRVDNameMapping {
 public:
-  // The source has two fields: the value, then its name.
-  explicit QRVDNameMapping(std::unique_ptr<QRVDataSourceInput> source) : ivSource(std::move(source)) {}
+  // With a negative rc the source lacks one of the two fields, which has been raised; the mapping can only be
+  // destroyed then.
+  QRVDNameMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source, const QRVString &valueName,
+                  const QRVString &descriptionName);
 
   const QRVString &getName() const { return ivSource->getName(); }
+  QRVDataSourceInput &getSource() const { return *ivSource; }
+  const QRVField &getValueField() const { return *ivValueField; }
+  const QRVField &getDescriptionField() const { return *ivDescriptionField; }
 
   // Calls take(value, name) with two texts for each record that has both. A value may come again; its last
-  // name counts. Returns -2 when the table cannot be read to its end.
+  // name counts.
   template <class Take>
-  short forEachName(Take take) const {
-    const QRVField &value = *ivSource->getFields()[0], &name = *ivSource->getFields()[1];
-    return ivSource->forEachRecord([&] {
-      if (value.isValidValue() && name.isValidValue()) take(value.getStringValue(), name.getStringValue());
+  QRVDataInput::Pass forEachName(Take take) const {
+    return ivSource->readAll([&] {
+      if (ivValueField->isValidValue() && ivDescriptionField->isValidValue())
+        take(ivValueField->getStringValue(), ivDescriptionField->getStringValue());
     });
   }
 
 private:
   std::unique_ptr<QRVDataSourceInput> ivSource;
+  const QRVField *ivValueField = nullptr, *ivDescriptionField = nullptr;
 };

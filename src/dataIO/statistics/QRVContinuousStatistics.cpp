@@ -100,6 +100,8 @@ QRVContinuousStatistics::Bucket QRVContinuousStatistics::getBucket(long number) 
     const bool isLowest = number == 0, isHighest = number == std::ssize(ivLimits);
     bucket.lowerLimit = isLowest ? std::min(ivTotals.minimum, ivLimits.front()) : ivLimits[number - 1];
     bucket.upperLimit = isHighest ? std::max(ivTotals.maximum, ivLimits.back()) : ivLimits[number];
+  }
+  if (!ivFrequencies.empty()) {
     bucket.frequency = ivFrequencies[number];
     bucket.valuesSum = ivValuesSums[number];
     bucket.squaresSum = ivSquaresSums[number];
@@ -117,27 +119,37 @@ long QRVContinuousStatistics::getHistoBucket(double value) const {
   return 1 + static_cast<long>(position < last ? position : last);
 }
 
+void QRVContinuousStatistics::resetAll() {
+  *this = QRVContinuousStatistics(getLayout());
+}
+
 short QRVContinuousStatistics::set(const Totals &totals, std::span<const long> frequencies,
                                    std::span<const double> valuesSums, std::span<const double> squaresSums) {
+  resetAll();
   ivTotals = totals;
-  ivOrigin = 0;
-  if (!ivLimits.empty()) setLimits(std::move(ivLimits), ivWidth);
-  ivIsComplete = true;
-  if (frequencies.empty() || ivLimits.empty()) return 0;
-
+  frequencies = frequencies.first(std::min<size_t>(frequencies.size(), getNbBuckets() + 2));
   const auto negative = std::ranges::find_if(frequencies, [](long frequency) { return frequency < 0; });
   if (negative != frequencies.end()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2051, {*negative});
   const long sum = std::reduce(frequencies.begin(), frequencies.end());
   if (sum > totals.records) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2052, {sum, totals.records});
 
-  const auto copy = [](const auto &from, auto &to) {
-    std::copy_n(from.begin(), std::min(from.size(), to.size()), to.begin());
-  };
-  copy(frequencies, ivFrequencies);
-  copy(valuesSums, ivValuesSums);
-  copy(squaresSums, ivSquaresSums);
+  if (!frequencies.empty()) setBuckets(totals.records, frequencies, valuesSums, squaresSums);
   if (ivTotals.validValues == 0) ivTotals.validValues = sum;
+  ivIsComplete = true;
   return 0;
+}
+
+void QRVContinuousStatistics::setBuckets(long records, std::span<const long> frequencies,
+                                         std::span<const double> valuesSums,
+                                         std::span<const double> squaresSums) {
+  ivTotals.records = records;
+  const auto take = [this](const auto &from, auto &to) {
+    to.assign(from.begin(), from.end());
+    to.resize(getNbBuckets() + 2);
+  };
+  take(frequencies, ivFrequencies);
+  take(valuesSums, ivValuesSums);
+  take(squaresSums, ivSquaresSums);
 }
 
 void QRVContinuousStatistics::setLimits(std::vector<double> limits, double width) {

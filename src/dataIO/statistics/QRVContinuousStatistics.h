@@ -102,6 +102,10 @@ public:
   // stay then.
   short set(const Totals &totals, std::span<const long> frequencies, std::span<const double> valuesSums,
             std::span<const double> squaresSums);
+  // Takes the number of records and the three lists as they are, without a check; all else stays.
+  void setBuckets(long records, std::span<const long> frequencies, std::span<const double> valuesSums,
+                  std::span<const double> squaresSums);
+  void resetAll();  // forgets all that was counted; the buckets stay where they are
 
 private:
   void setLimits(std::vector<double> limits, double width);

@@ -6,7 +6,7 @@ short QRVDiscreteStatistics::set(std::vector<long> storedFrequencies, long store
                                  const QRVString &fieldName) {
   *this = {.complete = true};
   const auto refuse = [&fieldName](int32_t message, const QRVInserts &inserts) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2110, {fieldName});
+    if (!fieldName.isEmpty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2110, {fieldName});
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
   };
   for (const long frequency : storedFrequencies)

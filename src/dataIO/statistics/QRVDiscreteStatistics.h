@@ -26,7 +26,7 @@ struct QRV_EXPORT QRVDiscreteStatistics {
   }
 
   // Takes the counts of a stored model, which are complete. Returns -2 and stays empty when they cannot be
-  // right.
+  // right. The name is for that message; it may be empty.
   short set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
             const QRVString &fieldName);
 

@@ -11,6 +11,7 @@
 
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDMatrix.h"
+#include "QRVDNormalizedField.h"
 
 // How much it counts that two records share a value. With p, the share of all records that have the value, it
 // counts -log p or 1/p: a rare value says more. The last two also spread the weight of the field over its
@@ -42,14 +43,6 @@ struct QRVDClusteringField {
   QRV_WeightingType valueWeighting = QRV_NO_WEIGHTING;
   double quality = 0;  // the Condorcet value of the field in the whole clustering
   std::optional<QRVDSymmMatrix<double>> similarities = {};  // of the field's values, when the task gives them
-};
-
-// One coordinate of the cluster centres: a field as a number between 0 and 1.
-struct QRVDNormalizedField {
-  const QRVField *field;
-  // Either 1 for this category and 0 for all others, or a number for each of these values, linear in between.
-  std::optional<QRVString> category = {};
-  std::vector<std::pair<double, double>> points = {};
 };
 
 class QRV_EXPORT QRVDClusteringResult : public QRVDBasicDescrStatsResult {

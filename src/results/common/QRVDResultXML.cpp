@@ -74,7 +74,8 @@ short writeKey(QRVUXMLostream &out, std::string_view name, const QRVString &key)
 }
 
 short writeValues(QRVUXMLostream &out, const QRVField &field) {
-  const std::vector<QRVString> values = field.getAllStringValues(), descriptions = field.getAllDescriptions();
+  const std::vector<QRVString> values = field.getAllStringValues(),
+                               descriptions = field.getAllDescriptionsOnly();
   for (size_t i = 0; i < values.size(); ++i) {
     out.startElem("Value");
     short rc = writeKey(out, "value", values[i]);

@@ -62,10 +62,12 @@ TEST(CategoricalField, DescribesItsValuesByTheNameMapping) {
       std::vector<std::vector<Records::Value>>{{"S", "single"}, {"M", "married"}, {"M", "wed"}, {"D", {}}});
   names->add<QRVCategoricalField>("CODE", QRV_CATEGORICAL);
   names->add<QRVCategoricalField>("NAME", QRV_CATEGORICAL);
-  const QRVDNameMapping mapping(std::move(names));
+  short rc = -1;
+  const QRVDNameMapping mapping(rc, std::move(names), "CODE", "NAME");
+  ASSERT_EQ(rc, 0);
 
   QRVCategoricalField field("STATUS");
-  EXPECT_THAT(field.getAllDescriptions(), IsEmpty());
+  EXPECT_THAT(field.getAllDescriptionsOnly(), IsEmpty());
   field.setNameMapping(&mapping);
   field.setValue("M");
   EXPECT_EQ(field.getIndexValue(), 0);
@@ -73,4 +75,16 @@ TEST(CategoricalField, DescribesItsValuesByTheNameMapping) {
   field.setValue("D");
   EXPECT_EQ(field.getIndexValue(), 1);
   EXPECT_THAT(field.getAllDescriptions(), ElementsAre("wed", "D"));
+}
+
+TEST(CategoricalField, KeepsTheDescriptionsThatItIsGiven) {
+  QRVCategoricalField field("STATUS");
+  field.setValueRange({"S", "M"});
+  EXPECT_THAT(field.getAllDescriptionsOnly(), IsEmpty());
+  EXPECT_THAT(field.getAllDescriptions(), ElementsAre("S", "M"));
+  field.setDescriptions({"single"});
+  EXPECT_THAT(field.getAllDescriptionsOnly(), ElementsAre("single", "M"));
+  EXPECT_EQ(field.getDescriptionOfIndex(0), "single");
+  EXPECT_EQ(field.getDescriptionOfIndex(1), "M");
+  EXPECT_EQ(field.getDescriptionOfIndex(2), std::nullopt);
 }
