@@ -22,7 +22,7 @@ public:
   explicit Result(Element element) : QRVDResult(QRV_DEMOGRAPHIC_CLUSTERING), ivElement(element) {}
 
 private:
-  short saveModelXML(QRVUXMLostream &out) const override {
+  short writeModelElement(QRVUXMLostream &out) const override {
     out.startElem("ClusteringModel");
     size_t size = 0;
     while (size < Size) size += ivElement(out);

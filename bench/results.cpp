@@ -57,8 +57,8 @@ void writeClustering(benchmark::State &state) {
         std::ostringstream out;
         out.precision(16);
         for (const QRV_ClusterUseMode mode : {QRV_CLUSTER_FOR_APPLICATION, QRV_CLUSTER_FOR_VISUALIZATION})
-          for (const QRVDCluster &cluster : result.getClusters(mode))
-            for (const QRVContinuousStatistics &statistics : cluster.continuousStatistics) {
+          for (const QRVDCluster *cluster : result.getClusters(mode))
+            for (const QRVContinuousStatistics &statistics : cluster->continuousStatistics) {
               for (const long frequency : statistics.getFrequencies()) out << ' ' << frequency;
               for (const double sum : statistics.getValuesSums()) out << ' ' << sum;
               for (const double sum : statistics.getSquaresSums()) out << ' ' << sum;

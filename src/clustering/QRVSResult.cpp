@@ -30,23 +30,30 @@ void QRVSSegmentationModel::describeActiveFields() {
     described.quality = quality.segments[0].fieldCondorcetValues[i];
     if (field.getGivenSimilarities()) described.similarities = *field.getGivenSimilarities();
   }
-  ivResult.setCenterFields(calculateCenterFields());
+  ivResult.setAndManageCenterFields(calculateCenterFields());
 }
 
 short QRVSSegmentationModel::copySegmentsInResult(QRV_ClusterUseMode useMode) {
   for (long i = 0; i < ivSegments->size(); ++i) {
     const QRVDBasicPartition &segment = (*ivSegments)[i];
     if (segment.getFrequency() == 0) continue;
-    QRVDCluster cluster = {segment, ivQuality.segments[i].condorcetValue,
-                           ivQuality.segments[i].fieldCondorcetValues, calculateCenterVector(segment)};
+    QRVDCluster cluster(segment);
     cluster.name = QRVString::fromInt(i + 1);
+    cluster.setCondorcetValue(ivQuality.segments[i].condorcetValue);
+    for (size_t field = 0; field < ivActiveFields.size(); ++field) {
+      std::vector<double> &values = ivActiveFields[field].isContinuous() ? cluster.contFieldCondorcetValues
+                                                                         : cluster.discrFieldCondorcetValues;
+      values.push_back(ivQuality.segments[i].fieldCondorcetValues[field]);
+    }
+    cluster.center = calculateCenterVector(segment);
     if (const short rc = ivResult.addCluster(std::move(cluster), useMode); rc < 0) return rc;
   }
   return 0;
 }
 
 short QRVSSegmentationModel::copyRestInResult() {
-  ivResult.setQuality(ivQuality.condorcetValue);
+  ivResult.setCondorcetValue(ivQuality.condorcetValue);
+  if (const short rc = ivResult.setNbOfPasses(ivPassNumber - 1); rc < 0) return rc;  // without the final one
   return ivResult.setClusterSimilarities(ivQuality.similarities);
 }
 

@@ -21,11 +21,7 @@ void sumRows(const std::vector<Term> &terms, std::span<double> sums, Value value
 
 QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiveField> &activeFields,
                            long count)
-    : ivResult(fields), ivFields(activeFields) {
-  ivEmptySegment.discreteStatistics.resize(fields.getDiscreteFields().size());
-  for (const auto &[field, usage] : fields.getContinuousFields())
-    ivEmptySegment.continuousStatistics.emplace_back(field->getContStatistics()->getLayout());
-
+    : ivResult(fields), ivFields(activeFields), ivEmptySegment({}, fields) {
   ivNbDiscreteFields =
       std::ranges::count_if(ivFields, [](const auto &field) { return !field.isContinuous(); });
   for (const QRVSActiveField &field : ivFields) {
@@ -82,15 +78,7 @@ void QRVSSegments::addMembers(long segment, size_t field, long row, long count) 
 }
 
 void QRVSSegments::addMember(long segment, const Record &record) {
-  auto &[name, discrete, continuous] = ivSegments[segment];
-  for (size_t i = 0; i < discrete.size(); ++i) {
-    const QRVField &field = *ivResult.getDiscreteFields()[i].field;
-    discrete[i].update(field.getIndexValue(), field.isValidValue());
-  }
-  for (size_t i = 0; i < continuous.size(); ++i) {
-    const QRVNumericField &field = *ivResult.getContinuousFields()[i].field;
-    continuous[i].update(field.getRealValue(), field.isValidValue());
-  }
+  ivSegments[segment].updateStatistics(ivResult);
   for (size_t field = 0; field < record.size(); ++field)
     if (record[field].row >= 0) addMembers(segment, field, record[field].row, 1);
 }

@@ -19,7 +19,8 @@
 
 #include <span>
 
-#include "QRVDBasicDescrStatsResult.h"
+#include "QRVDBasicPartition.h"
+#include "QRVDMatrix.h"
 #include "QRVSActiveField.h"
 
 // How good segments are. The Condorcet value is the part of all possible votes that the members of a segment

@@ -33,7 +33,8 @@ struct QRVHMDLTransferStruct {
   std::optional<int32_t> ivNumberOfAssocRules;
 
   std::optional<double> ivCostRate;
-  std::vector<int32_t> ivConfusionMatrix;        // row after row
+  std::optional<double> ivErrorRate;       // that a result has given; a document has the confusion matrix
+  std::vector<int32_t> ivConfusionMatrix;  // row after row
   std::optional<int32_t> ivConfusionMatrixSize;  // rows, and columns
 
   // Of the pass: 0, or -2 when the document is broken or something in it cannot be read. That has been

@@ -1,5 +1,6 @@
 #include "QRVHeadedModel.h"
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 
@@ -16,6 +17,30 @@ std::nullptr_t fail(int32_t message, const QRVInserts &inserts = {}) {
   return nullptr;
 }
 
+// What a scan of the result's document would find, as far as the result knows it itself.
+QRVHMDLTransferStruct describe(const QRVDResult &result) {
+  QRVHMDLTransferStruct known;
+  known.ivModelType = result.getResultType();
+  known.ivModelName = result.getName();
+  known.ivPMMLVersion = 2.0;
+  for (const auto &[field, usage] : result.getFields())
+    known.ivDataFields.push_back({field->getName(), std::nullopt, field->getFieldType(), usage});
+  std::ranges::reverse(known.ivDataFields);
+
+  const QRVDKeyFigures figures = result.getKeyFigures();
+  known.ivTargetField = figures.targetField;
+  known.ivErrorRate = figures.errorRate;
+  known.ivCostRate = figures.costRate;
+  known.ivNumberOfAssocRules = figures.numberOfRules;
+  if (figures.clusterNames) {
+    known.ivNumberOfClusters = static_cast<int32_t>(figures.clusterNames->size());
+    known.ivClusterNames.assign(figures.clusterNames->begin(), figures.clusterNames->end());
+  }
+  if (qrvIsClustering(known.ivModelType))
+    known.ivClusteringModelType = qrvIsDemographic(known.ivModelType) ? "distributionBased" : "centerBased";
+  return known;
+}
+
 }  // namespace
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &result) {
@@ -25,7 +50,12 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &res
   out.precision(16);
   QRVUXMLostream xml(out);
   if (result.saveResults(xml) < 0) return fail(1818);
-  return fromStored(packer.finish(result.getResultType(), result.getName()));
+  std::unique_ptr<QRVHeadedModel> model = fromStored(packer.finish(result.getResultType(), result.getName()));
+  if (model) {
+    model->ivTransfer = describe(result);
+    model->ivPMMLScanned = true;
+  }
+  return model;
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,

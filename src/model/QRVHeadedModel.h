@@ -38,6 +38,7 @@ public:
 
   // ---- Questions ----------------------------------------------------------------------------------------
   // All that one pass over the PMML finds, with its status. The first question that needs it has it done.
+  // A model that is built from a result knows from the start what the result knew, and is never scanned.
   const QRVHMDLTransferStruct &assertBasicInformation();
 
   // Known without that pass when the model was built or stored.
@@ -62,7 +63,7 @@ private:
   QRVHeadedModel() = default;
   static std::unique_ptr<QRVHeadedModel> fromStored(std::string bytes);  // null for none
   static std::unique_ptr<QRVHeadedModel> fromPMML(std::string bytes);
-  bool canAnswer(short &rc, bool (*isOfKind)(int));
+  bool canAnswer(short &rc, bool (*isOfKind)(QRV_ResultType));
 
   std::string ivHeadedModel;
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units

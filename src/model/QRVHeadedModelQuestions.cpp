@@ -8,21 +8,12 @@
 
 namespace {
 
-// Kinds of models, QRV_ResultType; of trees and clusterings the numbers in between are variants.
-bool isAny(int) {
+// The kinds of models that a question concerns.
+bool isAny(QRV_ResultType) {
   return true;
 }
-bool isAssociation(int kind) {
-  return kind == QRV_ASSOCIATION_RULES;
-}
-bool isTree(int kind) {
-  return kind >= 4 && kind <= 6;
-}
-bool isClustering(int kind) {
-  return kind >= 10 && kind <= 15;
-}
-bool hasTarget(int kind) {  // all others that the scan knows
-  return kind != QRV_NO_RESULT && !isAssociation(kind) && !isClustering(kind);
+bool hasTarget(QRV_ResultType kind) {
+  return kind != QRV_NO_RESULT && !qrvIsAssociation(kind) && !qrvIsClustering(kind);
 }
 
 short fail(int32_t message, const QRVInserts &inserts = {}) {
@@ -54,7 +45,7 @@ std::optional<QRVString> QRVHeadedModel::getName() {
 //
 // The question that has the document scanned tells that something in it cannot be read. Those that follow
 // make do with the rest, as long as it is a PMML document.
-bool QRVHeadedModel::canAnswer(short &rc, bool (*isOfKind)(int)) {
+bool QRVHeadedModel::canAnswer(short &rc, bool (*isOfKind)(QRV_ResultType)) {
   const bool isFirst = !ivPMMLScanned;
   const QRVHMDLTransferStruct &found = assertBasicInformation();
   rc = !found.ivPMMLVersion ? short{QRV_ERROR} : isFirst ? found.ivRC : 0;
@@ -79,11 +70,11 @@ std::optional<QRVString> QRVHeadedModel::getTargetField(short &rc) {
 }
 
 std::optional<double> QRVHeadedModel::getCostRate(short &rc) {
-  return canAnswer(rc, isTree) ? ivTransfer.ivCostRate : std::nullopt;
+  return canAnswer(rc, qrvIsTree) ? ivTransfer.ivCostRate : std::nullopt;
 }
 
 std::optional<QRVString> QRVHeadedModel::getClusteringModelType(short &rc) {
-  return canAnswer(rc, isClustering) ? ivTransfer.ivClusteringModelType : std::nullopt;
+  return canAnswer(rc, qrvIsClustering) ? ivTransfer.ivClusteringModelType : std::nullopt;
 }
 
 std::optional<QRVString> QRVHeadedModel::getLogicalDataSpec(short &rc) {
@@ -112,7 +103,8 @@ std::optional<QRVString> QRVHeadedModel::getLogicalDataSpec(short &rc) {
 }
 
 std::optional<double> QRVHeadedModel::getErrorRate(short &rc) {
-  if (!canAnswer(rc, isTree)) return std::nullopt;
+  if (!canAnswer(rc, qrvIsTree)) return std::nullopt;
+  if (ivTransfer.ivErrorRate.value_or(-1) >= 0) return ivTransfer.ivErrorRate;
   const std::vector<int32_t> &cells = ivTransfer.ivConfusionMatrix;
   const int64_t size = ivTransfer.ivConfusionMatrixSize.value_or(0);
   double all = 0, wrong = 0;
@@ -128,7 +120,7 @@ std::optional<double> QRVHeadedModel::getErrorRate(short &rc) {
 }
 
 std::optional<int32_t> QRVHeadedModel::getNumberOfClusters(short &rc) {
-  if (!canAnswer(rc, isClustering)) return std::nullopt;
+  if (!canAnswer(rc, qrvIsClustering)) return std::nullopt;
   if (!ivTransfer.ivNumberOfClusters) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: Number of clusters was requested but is not available");
     rc = fail(1821);
@@ -137,7 +129,7 @@ std::optional<int32_t> QRVHeadedModel::getNumberOfClusters(short &rc) {
 }
 
 std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t number) {
-  if (!canAnswer(rc, isClustering)) return std::nullopt;
+  if (!canAnswer(rc, qrvIsClustering)) return std::nullopt;
   const int32_t count = ivTransfer.ivNumberOfClusters.value_or(0);
   if (number < 1 || number > count) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
@@ -152,7 +144,7 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
 }
 
 std::optional<int32_t> QRVHeadedModel::getNumberOfAssocRules(short &rc) {
-  if (!canAnswer(rc, isAssociation)) return std::nullopt;
+  if (!canAnswer(rc, qrvIsAssociation)) return std::nullopt;
   if (!ivTransfer.ivNumberOfAssocRules) rc = fail(1823);
   return ivTransfer.ivNumberOfAssocRules;
 }

@@ -36,8 +36,8 @@ public:
   // The members of each cluster, and how good all are.
   std::string summary() const {
     std::ostringstream text;
-    for (const QRVDCluster &cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
-      text << cluster.getFrequency() << ' ';
+    for (const QRVDCluster *cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+      text << cluster->getFrequency() << ' ';
     const std::string written = document();
     const size_t quality = written.find("x-quality=\"") + 11;
     text << std::fixed << std::stod(written.substr(quality));
@@ -70,8 +70,8 @@ protected:
 
 std::vector<double> qualities(const QRVDClusteringResult &result) {
   std::vector<double> qualities;
-  for (const QRVDCluster &cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
-    qualities.push_back(cluster.quality);
+  for (const QRVDCluster *cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+    qualities.push_back(cluster->score);
   return qualities;
 }
 
@@ -94,7 +94,7 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   for (const QRVClusteringFieldSettings &settings : clustering.fields)
     fieldQualities.push_back(clustering.result.getClusteringField(*settings.field).quality);
   EXPECT_THAT(fieldQualities, ElementsAre(0.5, testing::DoubleNear(0.36, 1e-9), 0.5));
-  const QRVDCluster &nurses = clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION)[1];
+  const QRVDCluster &nurses = *clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION)[1];
   EXPECT_EQ(nurses.name, "2");
   EXPECT_THAT(nurses.center, ElementsAre(0, 1, 0.2, 0.8, 0, 0.2, 0.8));
   EXPECT_THAT(clustering.document(), HasSubstr("0.555556 0.0666667 1</Array>"));
@@ -225,7 +225,7 @@ TEST_F(SegmentationModelTest, SupplementaryFieldsAreDescribedAndDoNotVote) {
   ASSERT_EQ(clustering.build(), 0);  // and so is a field that is the same for nearly everybody
   EXPECT_THAT(errors(), HasSubstr("W 3182: A nearly constant field is used as supplementary: COUNTRY"));
   EXPECT_EQ(clustering.summary(), "2 2 1.000000");
-  EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0].discreteStatistics.size(), 3);
+  EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0]->discreteStatistics.size(), 3);
 }
 
 TEST_F(SegmentationModelTest, OfAFieldThatIsReadTwiceTheActiveOneStays) {

@@ -14,7 +14,7 @@ public:
   }
 
 private:
-  short saveModelXML(QRVUXMLostream &out) const override {
+  short writeModelElement(QRVUXMLostream &out) const override {
     out.startElem("ClusteringModel");
     out.writeAttr("modelClass", "distributionBased");
     out.writeAttr("third", 1.0 / 3);

@@ -52,21 +52,32 @@ TEST_F(QuestionsTest, AreAnsweredForAClusteringThatWasJustBuilt) {
   result.updateName("SEGMENTS");
   result.setMiningSettings("<DataMining type=\"DM_Task\">a &lt; b</DataMining>");
   ASSERT_EQ(result.initialize({{&color}, {&size, QRV_SUPPLEMENTARY}}, {}), 0);
-  for (const char *name : {"1", "3"}) {
-    EXPECT_EQ(result.addCluster({{name, {{{1}, 0, 1}, {{1}, 0, 1}}, {}}}, QRV_CLUSTER_FOR_APPLICATION), 0);
-    EXPECT_EQ(result.addCluster({{name, {{{1}, 0, 1}, {{1}, 0, 1}}, {}}}, QRV_CLUSTER_FOR_VISUALIZATION), 0);
+  result.setResultType(QRV_ResultType(11));
+  for (const QRVString name : {"1", "2", "3"}) {
+    const QRVDCluster cluster({name, {{{1}, 0, 1}, {{1}, 0, 1}}});
+    EXPECT_EQ(result.addCluster(cluster, name == "2" ? QRV_CLUSTER_FOR_APPLICATION : QRV_CLUSTER_FOR_BOTH),
+              0);
   }
 
+  // The model that is built answers from the result, one that is read from the document.
   const auto built = QRVHeadedModel::fromResult(result);
   ASSERT_TRUE(built);
+  const auto read = QRVHeadedModel::fromBuffer(std::string(built->getHeadedModelInBuffer()));
+  EXPECT_EQ(ask(*read, &M::getTask), result.getMiningSettings().c_str());
+  EXPECT_EQ(ask(*read, &M::getNumberOfClusters), "3");
+  EXPECT_EQ(ask(*read, &M::getClusterName, 2), "2");
+  short rc;
+  EXPECT_EQ(built->getFields(rc).at(0).ivName, size.getName());
+  EXPECT_EQ(built->getFields(rc).at(1).ivDisplayName, std::nullopt);
+  EXPECT_EQ(built->getType(), 11);
   EXPECT_EQ(ask(*built, &M::getPMMLVersion), "2");
-  EXPECT_EQ(ask(*built, &M::getTask), result.getMiningSettings().c_str());
+  EXPECT_EQ(ask(*built, &M::getTask), "-");
   EXPECT_EQ(ask(*built, &M::getNumberOfClusters), "2");
   EXPECT_EQ(ask(*built, &M::getClusterName, 2), "3");
   EXPECT_EQ(ask(*built, &M::getClusterName, 0), "1822");
   EXPECT_EQ(ask(*built, &M::getClusterName, 3), "1822");
   EXPECT_EQ(ask(*built, &M::getClusteringModelType), "distributionBased");
-  EXPECT_EQ(ask(*built, &M::getLogicalDataSpec),
+  EXPECT_EQ(ask(*read, &M::getLogicalDataSpec),
             "<DataMining><LogicalDataSpec><MiningField name=\"R &amp; D\" type=\"categorical\"></MiningField>"
             "</LogicalDataSpec></DataMining>");
   for (const auto question : {&M::getErrorRate, &M::getCostRate}) EXPECT_EQ(ask(*built, question), "-");

@@ -10,6 +10,7 @@
 // What happens to values outside the field's limits.
 enum QRV_OutlierTreatment : int {
   QRV_AS_IS = 0,
+  QRV_INCREASING_BUCKET = 1,  // as they are, in buckets that grow outwards; only stored results have it
   QRV_AS_MISSING = 2,
   QRV_AS_EXTREME = 3,  // they become the nearer limit
 };

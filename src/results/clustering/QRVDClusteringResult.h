@@ -11,7 +11,6 @@
 
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDMatrix.h"
-#include "QRVDNormalizedField.h"
 
 // How much it counts that two records share a value. With p, the share of all records that have the value, it
 // counts -log p or 1/p: a rare value says more. The last two also spread the weight of the field over its
@@ -24,16 +23,25 @@ enum QRV_WeightingType : int {
   QRV_COMP_PROB = 4,
 };
 
+// The numbers stand in text result files.
 enum QRV_ClusterUseMode : int {
-  QRV_CLUSTER_FOR_VISUALIZATION,
-  QRV_CLUSTER_FOR_APPLICATION,
+  QRV_CLUSTER_FOR_BOTH = 0,  // as is every number without a name
+  QRV_CLUSTER_FOR_VISUALIZATION = 1,
+  QRV_CLUSTER_FOR_APPLICATION = 2,
 };
 
 struct QRVDCluster : QRVDBasicPartition {
-  double quality = 0;  // the Condorcet value: how much alike the members are
-  // The same by field: the active discrete fields, then the continuous ones.
-  std::vector<double> fieldQualities = {};
-  std::vector<double> center = {};  // a coordinate for each centre field of the result
+  explicit QRVDCluster(QRVDBasicPartition members = {}) : QRVDBasicPartition(std::move(members)) {}
+
+  // The Condorcet value, how much alike the members are, is the cluster's score.
+  double getCondorcetValue() const { return score; }
+  void setCondorcetValue(double value) { score = value; }
+
+  double score = 0;
+  // The same for each field that is not supplementary, in their order.
+  std::vector<double> discrFieldCondorcetValues, contFieldCondorcetValues;
+  std::vector<double> center;                         // a coordinate for each centre field of the result
+  QRV_ClusterUseMode useMode = QRV_CLUSTER_FOR_BOTH;  // that it was added with
 };
 
 // How the clustering uses one field. What is not there is not written.
@@ -47,32 +55,68 @@ struct QRVDClusteringField {
 
 class QRV_EXPORT QRVDClusteringResult : public QRVDBasicDescrStatsResult {
 public:
-  QRVDClusteringResult() : QRVDBasicDescrStatsResult(QRV_DEMOGRAPHIC_CLUSTERING) {}
+  QRVDClusteringResult();
+  QRVDClusteringResult(short &rc, const QRVString &name, const QRVString &resultFile);
+  void resetMembers() override;
+  QRVDKeyFigures getKeyFigures() const override;
 
-  // After initialize.
-  short addCluster(QRVDCluster cluster, QRV_ClusterUseMode useMode);
-  const std::vector<QRVDCluster> &getClusters(QRV_ClusterUseMode useMode) const {
-    return ivClusters[useMode];
-  }
-  // A row and a column for each cluster for application, in their order; after the last of them.
-  short setClusterSimilarities(const QRVDSymmMatrix<double> &similarities);
+  // ---- Clusters: they are the partitions ------------------------------------------------------------------
+  using Clusters = std::vector<const QRVDCluster *>;
+  short addCluster(QRVDCluster cluster, QRV_ClusterUseMode useMode);              // after initialize
+  Clusters getClusters(QRV_ClusterUseMode useMode = QRV_CLUSTER_FOR_BOTH) const;  // for both: all partitions
+  Clusters getSegments() const { return getClusters(QRV_CLUSTER_FOR_VISUALIZATION); }
+  // Gives a cluster of this result one more role.
+  void addToClustersForApplication(const QRVDCluster &cluster) { ivForApplication.push_back(&cluster); }
+  void addToClustersForVisualization(const QRVDCluster &cluster) { ivForVisualization.push_back(&cluster); }
+  // Clusters without records are no partitions any more. They keep their roles.
+  void removeEmptyClusters();
 
+  // Symmetric, with a row for each cluster; after the last of them. No rows: not known.
+  short setClusterSimilarities(const QRVDMatrix<double> &similarities);
+  const QRVDMatrix<double> &getClusterSimilarities() const { return ivClusterSimilarities; }
+
+  // ---- Fields ---------------------------------------------------------------------------------------------
   QRVDClusteringField &getClusteringField(const QRVField &field) { return ivClusteringFields[&field]; }
-  void setCenterFields(std::vector<QRVDNormalizedField> fields) { ivCenterFields = std::move(fields); }
-  void setQuality(double quality) { ivQuality = quality; }  // the Condorcet value of the whole clustering
+  const QRVDClusteringField &getClusteringField(const QRVField &field) const;
+  void setAndManageCenterFields(std::vector<QRVDNormalizedField> fields) {
+    ivCenterFields = std::move(fields);
+  }
+  const std::vector<QRVDNormalizedField> &getCenterFields() const { return ivCenterFields; }
+  // For fields that name none, as a document that was read says; else empty.
+  const QRVString &getDefaultCompareFunction() const { return ivDefaultCompareFunction; }
 
-protected:
-  short saveModelXML(QRVUXMLostream &out) const override;
+  // ---- The run --------------------------------------------------------------------------------------------
+  // The Condorcet value of the whole clustering is its score.
+  double getScore() const { return ivScore; }
+  void setScore(double score) { ivScore = score; }
+  double getCondorcetValue() const { return ivScore; }
+  void setCondorcetValue(double value) { ivScore = value; }
+  long getNbOfPasses() const { return ivNbOfPasses; }
+  short setNbOfPasses(long passes);  // at least one
+  double getAccuracy() const { return ivAccuracy; }
+  void setAccuracy(double accuracy) { ivAccuracy = accuracy; }
+
+  // ---- PMML (QRVDClusteringResultXML.cpp) -----------------------------------------------------------------
+  // Both return 1 for a document without clusters.
+  short saveResults(QRVUXMLostream &out) const override;
+  short saveResultsXMLFile(const QRVString &fileName) const;  // with six digits
 
 private:
+  void adoptPartition(QRVDBasicPartition partition) override;
+  void adoptCluster(QRVDCluster cluster);
+
+  short writeModelElement(QRVUXMLostream &out) const override;
   void saveClusteringField(QRVUXMLostream &out, const QRVField &field) const;
   void saveClustersXML(QRVUXMLostream &out) const;
   void saveClusterXML(QRVUXMLostream &out, const QRVDCluster &cluster,
                       const QRVDCluster *visualization) const;
 
-  std::vector<QRVDCluster> ivClusters[2];  // by use mode
-  std::optional<QRVDSymmMatrix<double>> ivClusterSimilarities;
+  Clusters ivForApplication, ivForVisualization;  // among the partitions and the removed clusters
+  Partitions ivRemovedClusters;
+  QRVDMatrix<double> ivClusterSimilarities{0, 0};
   std::unordered_map<const QRVField *, QRVDClusteringField> ivClusteringFields;
   std::vector<QRVDNormalizedField> ivCenterFields;
-  double ivQuality = 0;
+  QRVString ivDefaultCompareFunction;
+  double ivScore = 0, ivAccuracy = 0;
+  long ivNbOfPasses = 0;
 };

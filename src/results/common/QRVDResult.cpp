@@ -1,27 +1,29 @@
 #include "QRVDResult.h"
 
+#include <algorithm>
+
 #include "QRVMsg.h"
 
 namespace {
 
-bool isComplete(const QRVField &field) {
+bool hasCompleteFrequencies(const QRVField &field) {
   const QRVDiscreteStatistics *statistics = field.getDiscrStatistics();
   return statistics && statistics->complete;
 }
 
-bool isComplete(const QRVNumericField &field) {
+bool hasCompleteHistogram(const QRVNumericField &field) {
   const QRVContinuousStatistics *statistics = field.getContStatistics();
   return statistics && statistics->isComplete();
 }
 
-// The message that tells what a field lacks to be a field of a result; 0 when it lacks nothing.
-int32_t messageFor(const QRVField &field) {
-  const bool kindIsOpen = field.getFieldType() == QRV_NUMERIC && !isComplete(field);
+// The messages that tell what a field lacks to be a field of a result; 0 when it lacks nothing.
+int32_t messageForDiscrete(const QRVField &field) {
+  const bool kindIsOpen = field.getFieldType() == QRV_NUMERIC && !hasCompleteFrequencies(field);
   const int32_t message = !field.getDiscrStatistics() ? 2111 : kindIsOpen ? 2114 : 0;
   return message;
 }
 
-int32_t messageFor(const QRVNumericField &field) {
+int32_t messageForContinuous(const QRVNumericField &field) {
   const QRVContinuousStatistics *statistics = field.getContStatistics();
   const bool hasBuckets = statistics && (statistics->isComplete() || statistics->isCountedInFirstPass());
   const int32_t message = !statistics ? 2112 : !hasBuckets ? 2113 : 0;
@@ -30,24 +32,38 @@ int32_t messageFor(const QRVNumericField &field) {
 
 }  // namespace
 
+QRVDResult::~QRVDResult() = default;
+
+short QRVDResult::updateResultFile(const QRVString &fileName) {
+  if (fileName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  ivResultFile = fileName;
+  return 0;
+}
+
+short QRVDResult::loadResults(const QRVDMemData &, const QRVLangContext *) {
+  return QRV_ERROR;
+}
+
+// ---- Fields -----------------------------------------------------------------------------------------------
+
 short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields) {
-  if (!ivDiscreteFields.empty() || !ivContinuousFields.empty())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2115, {ivName});
+  if (ivInitialized) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2115, {ivName});
   if (discreteFields.empty() && continuousFields.empty())
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2068, {ivName});
 
-  const auto check = [this](const auto &fields) {
+  const auto check = [this](const auto &fields, auto messageFor) {
     short rc = 0;
     for (const auto &[field, usage] : fields)
       if (const int32_t message = messageFor(*field))
         rc = QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, {ivName, field->getName()});
     return rc;
   };
-  if (const short rc = check(discreteFields)) return rc;
-  if (const short rc = check(continuousFields)) return rc;
+  if (const short rc = check(discreteFields, messageForDiscrete)) return rc;
+  if (const short rc = check(continuousFields, messageForContinuous)) return rc;
 
   ivDiscreteFields = std::move(discreteFields);
   ivContinuousFields = std::move(continuousFields);
+  ivInitialized = true;
   return 0;
 }
 
@@ -57,10 +73,68 @@ std::vector<QRVDUsedField<QRVField>> QRVDResult::getFields() const {
   return fields;
 }
 
-const QRVField *QRVDResult::findFieldWithoutStatistics() const {
+bool QRVDResult::basicStatsComplete(bool report) const {
+  const auto lacking = [&](const QRVField &field) {
+    if (report) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2025, {ivName, field.getName()});
+    return false;
+  };
   for (const auto &[field, usage] : ivDiscreteFields)
-    if (!isComplete(*field)) return field;
+    if (!hasCompleteFrequencies(*field)) return lacking(*field);
   for (const auto &[field, usage] : ivContinuousFields)
-    if (!isComplete(*field)) return field;
+    if (!hasCompleteHistogram(*field)) return lacking(*field);
+  return true;
+}
+
+const QRVField *QRVDResult::findFieldByName(const QRVString &name) const {
+  if (const long i = findIndexOfField(ivDiscreteFields, name); i >= 0) return ivDiscreteFields[i].field;
+  if (const long i = findIndexOfField(ivContinuousFields, name); i >= 0) return ivContinuousFields[i].field;
   return nullptr;
+}
+
+const QRVField *QRVDResult::findFieldByIndicator(QRV_FieldUsage wanted) const {
+  for (const auto &[field, usage] : ivContinuousFields)
+    if (usage == wanted) return field;
+  for (const auto &[field, usage] : ivDiscreteFields)
+    if (usage == wanted) return field;
+  return nullptr;
+}
+
+short QRVDResult::setFieldIndicator(const QRVString &name, QRV_FieldUsage usage) {
+  if (const long continuous = findIndexOfField(ivContinuousFields, name); continuous >= 0)
+    ivContinuousFields[continuous].usage = usage;
+  else if (const long discrete = findIndexOfField(ivDiscreteFields, name); discrete >= 0)
+    ivDiscreteFields[discrete].usage = usage;
+  else
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2118, {name, ivName});
+  return 0;
+}
+
+short QRVDResult::setFieldIndicators(const std::vector<QRVString> &names, QRV_FieldUsage usage) {
+  short rc = 0;
+  for (const QRVString &name : names) rc = std::min(rc, setFieldIndicator(name, usage));
+  return rc;
+}
+
+// ---- Fields of the result's own ---------------------------------------------------------------------------
+
+QRVField &QRVDResult::addOwnedField(std::unique_ptr<QRVField> field, QRV_FieldUsage usage) {
+  QRVField &added = *ivOwnedFields.emplace_back(std::move(field));
+  if (added.getFieldType() == QRV_CONTINUOUS)
+    ivContinuousFields.push_back({static_cast<const QRVNumericField *>(&added), usage});
+  else
+    ivDiscreteFields.push_back({&added, usage});
+  return added;
+}
+
+QRVField *QRVDResult::findOwnedField(const QRVString &name) {
+  for (const std::unique_ptr<QRVField> &field : ivOwnedFields)
+    if (field->getName() == name) return field.get();
+  return nullptr;
+}
+
+void QRVDResult::resetFields() {
+  ivDiscreteFields.clear();
+  ivContinuousFields.clear();
+  ivOwnedFields.clear();
+  ivInitialized = false;
 }

@@ -9,14 +9,21 @@
 //   if (result.saveResults(xml) < 0) ...
 //
 // This class holds what the results of all engines have, and writes the parts that all documents share. The
-// fields belong to the cursor that filled them: it must outlive the result.
+// fields of an engine belong to the cursor that filled them: it must outlive the result. A result that was
+// read from a document or a file owns its fields.
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <vector>
 
+#include "QRVDMemData.h"
 #include "QRVNumericField.h"
 #include "QRVResultType.h"
 #include "QRVUXMLostream.h"
+
+class QRVDTaxonomyPath;
+struct QRVLangContext;
 
 template <class Field>
 struct QRVDUsedField {
@@ -26,54 +33,131 @@ struct QRVDUsedField {
 using QRVDDiscreteFields = std::vector<QRVDUsedField<QRVField>>;  // categories and discrete numbers
 using QRVDContinuousFields = std::vector<QRVDUsedField<QRVNumericField>>;
 
+// What a model that is built from a result can tell without reading its own document. Each kind of result
+// fills in what it has.
+struct QRVDKeyFigures {
+  std::optional<QRVString> targetField = {};
+  std::optional<double> errorRate = {}, costRate = {};  // in percent
+  std::optional<std::vector<QRVString>> clusterNames = {};
+  std::optional<int32_t> numberOfRules = {};
+};
+
 class QRV_EXPORT QRVDResult {
 public:
   // By these two texts of the document a reader knows the system's own models: by the name of the
   // application, or by the copyright up to its full stop. The year behind it may change, the rest never.
   static constexpr std::string_view cvApplication = "VYK HRX Veldrin";
   static constexpr std::string_view cvCopyright = "Copyright Quarrox. 2026";
+  static constexpr double cvApplicationVersion = 8.1;
 
-  virtual ~QRVDResult() = default;
+  virtual ~QRVDResult();
   QRVDResult(const QRVDResult &) = delete;
   QRVDResult &operator=(const QRVDResult &) = delete;
 
   QRV_ResultType getResultType() const { return ivResultType; }
   void setResultType(QRV_ResultType type) { ivResultType = type; }
-  const QRVString &getName() const { return ivName; }  // of the model
+  const QRVString &getName() const { return ivName; }  // of the model; empty: none
   void updateName(const QRVString &name) { ivName = name; }
+  const QRVString &getResultFile() const { return ivResultFile; }
+  short updateResultFile(const QRVString &fileName);  // refuses an empty one
   // The document of the task that the model is built by; it becomes a part of the model.
   const QRVString &getMiningSettings() const { return ivMiningSettings; }
   void setMiningSettings(const QRVString &document) { ivMiningSettings = document; }
+  // Of the application that made the result.
+  double getVersionNumber() const { return ivVersionNumber; }
+  void setVersionNumber(double version) { ivVersionNumber = version; }
+  // The paths outlive the result. They arrange the values of its active discrete fields.
+  void setTaxonomyPaths(std::vector<const QRVDTaxonomyPath *> paths) { ivTaxonomyPaths = std::move(paths); }
 
+  // What the document or file said that the result was read from.
+  QRV_OutlierTreatment getOutlierTreatment() const { return ivOutlierTreatment; }
+  double getPMMLVersion() const { return ivPMMLVersion; }  // 0: none was read
+  bool isOwnModel() const { return ivOwnModel; }           // false: another application wrote it
+
+  virtual QRVDKeyFigures getKeyFigures() const { return {}; }
+
+  // ---- Fields ---------------------------------------------------------------------------------------------
   // Gives the result its fields, once. They must have their statistics by then.
   short initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields);
+  bool isInitialized() const { return ivInitialized; }
   const QRVDDiscreteFields &getDiscreteFields() const { return ivDiscreteFields; }
   const QRVDContinuousFields &getContinuousFields() const { return ivContinuousFields; }
-
-  // Writes the whole PMML document; reals have the precision of the stream. After a failure, which is raised
-  // when it is not the stream's own, the document is incomplete.
-  short saveResults(QRVUXMLostream &out) const;
-
-protected:
-  explicit QRVDResult(QRV_ResultType type) : ivResultType(type) {}
-
   // All of them, the discrete ones first: the order of every list in the document.
   std::vector<QRVDUsedField<QRVField>> getFields() const;
-  const QRVField *findFieldWithoutStatistics() const;  // null when those of all fields are complete
+  // Whether the statistics of all fields are complete. The first that are not can be reported as an error.
+  bool basicStatsComplete(bool report = false) const;
 
-  // The element of the model itself. It begins with its attributes; the next two follow, and then its own
-  // content.
-  virtual short saveModelXML(QRVUXMLostream &out) const = 0;
+  // The place of the first field of that name; -1 for none.
+  template <class Field>
+  static long findIndexOfField(const std::vector<QRVDUsedField<Field>> &fields, const QRVString &name) {
+    for (long i = 0; i < std::ssize(fields); ++i)
+      if (fields[i].field->getName() == name) return i;
+    return -1;
+  }
+  // Null for none. Of several, by name the discrete one is found, by usage the continuous one.
+  const QRVField *findFieldByName(const QRVString &name) const;
+  const QRVField *findFieldByIndicator(QRV_FieldUsage usage) const;
+
+  // A name that is no field's is an error; the others of a list are set all the same.
+  short setFieldIndicator(const QRVString &name, QRV_FieldUsage usage);
+  short setFieldIndicators(const std::vector<QRVString> &names, QRV_FieldUsage usage);
+  short setActiveFieldNames(const std::vector<QRVString> &names) {
+    return setFieldIndicators(names, QRV_ACTIVE);
+  }
+  short setSupplementaryFieldNames(const std::vector<QRVString> &names) {
+    return setFieldIndicators(names, QRV_SUPPLEMENTARY);
+  }
+
+  // ---- PMML -----------------------------------------------------------------------------------------------
+  // Writes the whole document; reals have the precision of the stream. After a failure, which is raised when
+  // it is not the stream's own, the document is incomplete.
+  virtual short saveResults(QRVUXMLostream &out) const { return writeDocument(out, {}); }
+  short saveResultsXML(QRVUXMLostream &out) const { return saveResults(out); }
+  // Reads a document into the result. The context may be null. A kind of result without a reader refuses.
+  virtual short loadResults(const QRVDMemData &data, const QRVLangContext *context);
+
+protected:
+  explicit QRVDResult(QRV_ResultType type = QRV_NO_RESULT) : ivResultType(type) {}
+
+  // ---- Fields of the result's own, for readers ------------------------------------------------------------
+  // Appends the field to the continuous fields if that is its type, else to the discrete ones.
+  QRVField &addOwnedField(std::unique_ptr<QRVField> field, QRV_FieldUsage usage = QRV_ACTIVE);
+  QRVField *findOwnedField(const QRVString &name);  // null for none
+  void resetFields();                               // forgets all fields; its own ones end
+
+  // ---- The sections of a document (QRVDResultXML.cpp) -----------------------------------------------------
+  // In what the documents of the kinds of results differ, apart from their model element.
+  struct DocumentForm {
+    double applicationVersion = cvApplicationVersion;
+    bool withSettings = true;
+    bool withValues = true;  // of the discrete fields, in the dictionary
+  };
+  // startDocument, writeModelElement, endDocument. A warning of the model element is returned.
+  short writeDocument(QRVUXMLostream &out, const DocumentForm &form) const;
+  short startDocument(QRVUXMLostream &out, const DocumentForm &form) const;  // up to the model element
+  short endDocument(QRVUXMLostream &out) const;                              // from there on
+  // It begins with its attributes; as a rule MiningSchema and ModelStats follow, and then its own content.
+  virtual short writeModelElement(QRVUXMLostream &) const { return 0; }
+  virtual short writePMMLFooterExtensions(QRVUXMLostream &) const { return 0; }  // behind the model element
+
+  void writePMMLHeader(QRVUXMLostream &out, double applicationVersion) const;
+  short writeSettings(QRVUXMLostream &out) const;  // 1: there is no task document
+  short writeDataDictionary(QRVUXMLostream &out, bool withValues) const;
   void writeMiningSchema(QRVUXMLostream &out) const;
   short writeModelStats(QRVUXMLostream &out) const;
 
-private:
-  void writeHeader(QRVUXMLostream &out) const;
-  void writeSettings(QRVUXMLostream &out) const;
-  short writeDataDictionary(QRVUXMLostream &out) const;
-
-  QRV_ResultType ivResultType;
-  QRVString ivName, ivMiningSettings;
   QRVDDiscreteFields ivDiscreteFields;
   QRVDContinuousFields ivContinuousFields;
+  std::vector<std::unique_ptr<QRVField>> ivOwnedFields;  // in the order in which they were read
+  bool ivInitialized = false;                            // the two lists are complete
+
+  QRV_OutlierTreatment ivOutlierTreatment = QRV_AS_IS;
+  double ivPMMLVersion = 0;
+  bool ivOwnModel = true;
+
+private:
+  QRV_ResultType ivResultType;
+  QRVString ivName, ivResultFile, ivMiningSettings;
+  double ivVersionNumber = 0;
+  std::vector<const QRVDTaxonomyPath *> ivTaxonomyPaths;
 };

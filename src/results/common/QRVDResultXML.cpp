@@ -3,7 +3,7 @@
 //   <PMML version="2.0">
 //    <Header/>              whose document it is
 //    <MiningBuildTask/>     the task, as text
-//    <DataDictionary/>      the fields and their values
+//    <DataDictionary/>      the fields, their values, and a taxonomy of these
 //    <ClusteringModel>      or any other
 //     <MiningSchema/>       what the model uses the fields for
 //     <ModelStats/>         the statistics of all records by field
@@ -12,7 +12,9 @@
 
 #include "QRVDResult.h"
 #include "QRVDStatisticsXML.h"
+#include "QRVDTaxonomyPath.h"
 #include "QRVMsg.h"
+#include "QRVNumber.h"
 
 namespace {
 
@@ -29,37 +31,49 @@ short checkText(const QRVString &text, bool mayHaveLineEnds) {
 
 }  // namespace
 
-short QRVDResult::saveResults(QRVUXMLostream &out) const {
+short QRVDResult::writeDocument(QRVUXMLostream &out, const DocumentForm &form) const {
+  if (const short rc = startDocument(out, form); rc < 0) return rc;
+  const short modelRc = writeModelElement(out);
+  if (modelRc < 0) return modelRc;
+  const short rc = endDocument(out);
+  return rc != 0 ? rc : modelRc;
+}
+
+short QRVDResult::startDocument(QRVUXMLostream &out, const DocumentForm &form) const {
   if (const short rc = checkText(ivName, true); rc < 0) return rc;
   out.writeXMLdecl();
   out.startElem("PMML");
   out.writeAttr("version", "2.0");
-  writeHeader(out);
-  writeSettings(out);
-  if (const short rc = writeDataDictionary(out); rc < 0) return rc;
-  if (const short rc = saveModelXML(out); rc < 0) return rc;
-  out.endElem("PMML");
-  out.flushPendingStuff();
-  return out.hasFailed() ? -2 : 0;
+  writePMMLHeader(out, form.applicationVersion);
+  if (form.withSettings) writeSettings(out);
+  return writeDataDictionary(out, form.withValues);
 }
 
-void QRVDResult::writeHeader(QRVUXMLostream &out) const {
+short QRVDResult::endDocument(QRVUXMLostream &out) const {
+  const short rc = writePMMLFooterExtensions(out);
+  out.endElem("PMML");
+  out.flushPendingStuff();
+  return out.hasFailed() ? short{QRV_ERROR} : rc;
+}
+
+void QRVDResult::writePMMLHeader(QRVUXMLostream &out, double applicationVersion) const {
   out.startElem("Header");
   out.writeAttr("copyright", cvCopyright);
   out.startElem("Application");
   out.writeAttr("name", cvApplication);
-  out.writeAttr("version", "8.1");
+  out.writeAttr("version", qrvRealToStringC(applicationVersion));
   out.endElem("Application");
   out.endElem("Header");
 }
 
-void QRVDResult::writeSettings(QRVUXMLostream &out) const {
-  if (!ivMiningSettings.startsWith("<")) return;
+short QRVDResult::writeSettings(QRVUXMLostream &out) const {
+  if (!ivMiningSettings.startsWith("<")) return 1;
   out.startElem("MiningBuildTask");
   out.startElem("Extension");
   out.writePCDATA(ivMiningSettings.view());
   out.endElem("Extension");
   out.endElem("MiningBuildTask");
+  return 0;
 }
 
 // ---- DataDictionary ---------------------------------------------------------------------------------------
@@ -99,7 +113,9 @@ const QRVNumericField *asNumeric(const QRVField &field) {
   return field.isNumeric() ? static_cast<const QRVNumericField *>(&field) : nullptr;
 }
 
-short writeDataField(QRVUXMLostream &out, const QRVField &field) {
+constexpr const char *cvTaxonomyName = "0";  // a result has one at most
+
+short writeDataField(QRVUXMLostream &out, const QRVField &field, bool withValues, bool hasTaxonomy) {
   const QRVNumericField *numeric = asNumeric(field);
   const bool isCyclic = numeric && numeric->getCycleLength() != 0;
   out.startElem("DataField");
@@ -109,7 +125,9 @@ short writeDataField(QRVUXMLostream &out, const QRVField &field) {
   out.writeAttr("optype", numeric ? "continuous" : "categorical");
   if (isCyclic) out.writeAttr("isCyclic", "1");
   if (field.getFieldType() != QRV_CONTINUOUS) {
-    if (rc = writeValues(out, field); rc < 0) return rc;
+    if (hasTaxonomy) out.writeAttr("taxonomy", cvTaxonomyName);
+    if (withValues) rc = writeValues(out, field);
+    if (rc < 0) return rc;
   } else if (isCyclic) {
     const double begin = numeric->getCycleBegin();
     writeInterval(out, begin, begin + numeric->getCycleLength());
@@ -118,13 +136,36 @@ short writeDataField(QRVUXMLostream &out, const QRVField &field) {
   return 0;
 }
 
+// The document only tells where the taxonomy lies.
+void writeTaxonomy(QRVUXMLostream &out, const std::vector<const QRVDTaxonomyPath *> &paths) {
+  out.startElem("Taxonomy");
+  out.writeAttr("name", cvTaxonomyName);
+  for (const QRVDTaxonomyPath *path : paths) {
+    out.startElem("ChildParent");
+    out.writeAttr("childField", path->getLevels()[0].field->getName().view());
+    out.writeAttr("parentField", path->getLevels()[1].field->getName().view());
+    if (path->isRecursive()) out.writeAttr("isRecursive", "yes");
+    out.startElem("TableLocator");
+    out.startElem("Extension");
+    out.writePCDATA(path->getSource().getLocator().view());
+    out.endElem("Extension");
+    out.endElem("TableLocator");
+    out.endElem("ChildParent");
+  }
+  out.endElem("Taxonomy");
+}
+
 }  // namespace
 
-short QRVDResult::writeDataDictionary(QRVUXMLostream &out) const {
+short QRVDResult::writeDataDictionary(QRVUXMLostream &out, bool withValues) const {
   out.startElem("DataDictionary");
+  if (out.hasFailed()) return QRV_ERROR;
   out.writeAttr("numberOfFields", ivDiscreteFields.size() + ivContinuousFields.size());
-  for (const auto &[field, usage] : getFields())
-    if (const short rc = writeDataField(out, *field); rc < 0) return rc;
+  for (const auto &[field, usage] : getFields()) {
+    const bool hasTaxonomy = !ivTaxonomyPaths.empty() && qrvIsActive(usage);
+    if (const short rc = writeDataField(out, *field, withValues, hasTaxonomy); rc < 0) return rc;
+  }
+  if (!ivTaxonomyPaths.empty()) writeTaxonomy(out, ivTaxonomyPaths);
   out.endElem("DataDictionary");
   return 0;
 }
@@ -133,14 +174,15 @@ short QRVDResult::writeDataDictionary(QRVUXMLostream &out) const {
 
 namespace {
 
-const char *usageType(QRV_FieldUsage usage) {
+const char *usageType(QRV_FieldUsage usage, QRV_ResultType type) {
   switch (usage) {
     case QRV_ACTIVE:
+    case QRV_TRANSACTION:
       return nullptr;
     case QRV_SUPPLEMENTARY:
       return "supplementary";
     case QRV_GROUP:
-      return "group";
+      return type == QRV_RBF_PREDICTION ? "supplementary" : "group";
     case QRV_PREDICTED:
     case QRV_PREDICTED_CLASS:
       return "predicted";
@@ -148,21 +190,19 @@ const char *usageType(QRV_FieldUsage usage) {
   return nullptr;
 }
 
-const char *outliers(QRV_OutlierTreatment treatment) {
-  switch (treatment) {
-    case QRV_AS_IS:
-      return nullptr;
-    case QRV_AS_MISSING:
-      return "asMissingValues";
-    case QRV_AS_EXTREME:
-      return "asExtremeValues";
-  }
-  return nullptr;
+// The fields of a list are treated alike as a rule: one warning tells of a treatment that PMML lacks.
+void writeOutlierTreatment(QRVUXMLostream &out, QRV_OutlierTreatment treatment, bool isFirstField) {
+  if (treatment == QRV_AS_MISSING) out.writeAttr("outliers", "asMissingValues");
+  if (treatment == QRV_AS_EXTREME) out.writeAttr("outliers", "asExtremeValues");
+  if (treatment == QRV_INCREASING_BUCKET && isFirstField)
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2536, {"increasingBucket"});
 }
 
-// The range beyond which values are outliers: for continuous values that of the histogram.
-void writeRange(QRVUXMLostream &out, const QRVNumericField &field) {
-  const QRVContinuousStatistics *histogram = field.getContStatistics();
+// The range beyond which values are outliers: for continuous values that of the histogram, but a neural net
+// scales its input by the field's own limits.
+void writeRange(QRVUXMLostream &out, const QRVNumericField &field, QRV_ResultType type) {
+  const bool isNeural = qrvIsNeuralClassification(type) || qrvIsNeuralPrediction(type);
+  const QRVContinuousStatistics *histogram = isNeural ? nullptr : field.getContStatistics();
   const double low = histogram ? histogram->getLowestLimit() : field.getLowerLimit();
   const double high = histogram ? histogram->getHighestLimit() : field.getUpperLimit();
   if (low >= high) return;
@@ -173,24 +213,27 @@ void writeRange(QRVUXMLostream &out, const QRVNumericField &field) {
 }  // namespace
 
 void QRVDResult::writeMiningSchema(QRVUXMLostream &out) const {
-  const auto writeIfAny = [&out](const char *name, const char *value) {
-    if (value) out.writeAttr(name, value);
+  const auto writeFields = [&](const auto &fields) {
+    bool isFirst = true;
+    for (const auto &[field, usage] : fields) {
+      out.startElem("MiningField");
+      out.writeAttr("name", field->getName().view());
+      if (const char *word = usageType(usage, ivResultType)) out.writeAttr("usageType", word);
+      if (const QRVNumericField *numeric = asNumeric(*field)) {
+        if (qrvIsActive(usage))
+          writeOutlierTreatment(out, numeric->getOutlierTreatment(), std::exchange(isFirst, false));
+        writeRange(out, *numeric, ivResultType);
+      }
+      if (const auto &replacement = field->getReplacementOfMissingValues()) {
+        out.writeAttr("missingValueTreatment", "asValue");
+        out.writeAttr("missingValueReplacement", replacement->view());
+      }
+      out.endElem("MiningField");
+    }
   };
   out.startElem("MiningSchema");
-  for (const auto &[field, usage] : getFields()) {
-    out.startElem("MiningField");
-    out.writeAttr("name", field->getName().view());
-    writeIfAny("usageType", usageType(usage));
-    if (const QRVNumericField *numeric = asNumeric(*field)) {
-      if (usage == QRV_ACTIVE) writeIfAny("outliers", outliers(numeric->getOutlierTreatment()));
-      writeRange(out, *numeric);
-    }
-    if (const auto &replacement = field->getReplacementOfMissingValues()) {
-      out.writeAttr("missingValueTreatment", "asValue");
-      out.writeAttr("missingValueReplacement", replacement->view());
-    }
-    out.endElem("MiningField");
-  }
+  writeFields(ivDiscreteFields);
+  writeFields(ivContinuousFields);
   out.endElem("MiningSchema");
 }
 
@@ -225,8 +268,7 @@ void writeStatistics(QRVUXMLostream &out, const QRVContinuousStatistics &statist
 }  // namespace
 
 short QRVDResult::writeModelStats(QRVUXMLostream &out) const {
-  if (const QRVField *field = findFieldWithoutStatistics())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2025, {ivName, field->getName()});
+  if (!basicStatsComplete(true)) return QRV_ERROR;
   out.startElem("ModelStats");
   const auto write = [&out](const QRVField &field, const auto &statistics) {
     out.startElem("UnivariateStats");

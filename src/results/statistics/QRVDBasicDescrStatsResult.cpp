@@ -2,24 +2,61 @@
 
 #include <cmath>
 
-#include "QRVDStatisticsXML.h"
 #include "QRVMsg.h"
 
-long QRVDBasicPartition::getFrequency() const {
+QRVDBasicDescrStatsResult::QRVDBasicDescrStatsResult(short &rc, const QRVString &name,
+                                                     const QRVString &resultFile) {
+  updateName(name);
+  rc = updateResultFile(resultFile);
+}
+
+void QRVDBasicDescrStatsResult::resetMembers() {
+  updateName({});
+  ivPartitions.clear();
+  resetFields();
+}
+
+long QRVDBasicDescrStatsResult::getTotalFrequency() const {
   long frequency = 0;
-  for (const auto &statistics : discreteStatistics)
-    frequency = std::max(frequency, statistics.totalFrequency);
-  for (const auto &statistics : continuousStatistics)
-    frequency = std::max(frequency, statistics.getTotalFrequency());
+  for (const auto &[field, usage] : ivDiscreteFields)
+    if (const auto *statistics = field->getDiscrStatistics())
+      frequency = std::max(frequency, statistics->totalFrequency);
+  for (const auto &[field, usage] : ivContinuousFields)
+    if (const auto *statistics = field->getContStatistics())
+      frequency = std::max(frequency, statistics->getTotalFrequency());
   return frequency;
 }
+
+long QRVDBasicDescrStatsResult::getResultSize() const {
+  // Bytes, each with the blank or line end behind it.
+  constexpr long number = 14;
+  const long count = QRVString::fromInt(getTotalFrequency()).length() + 1;
+  const auto text = [](const QRVString &line) { return line.length() + 1L; };
+
+  const long groups = std::ssize(ivPartitions) + 1;  // all records are one more
+  long size = text(getName()) + 2 * number + groups * (number + count) + std::ssize(getFields()) * number;
+  for (const auto &partition : ivPartitions) size += text(partition->name);
+  for (const auto &[field, usage] : ivDiscreteFields) {
+    const std::vector<QRVString> values = field->getAllStringValues();
+    size += text(field->getName()) + 2 + 2 * number + groups * (std::ssize(values) + 1) * count;
+    for (const QRVString &value : values) size += text(value);
+    for (const QRVString &description : field->getAllDescriptionsOnly()) size += text(description);
+  }
+  for (const auto &[field, usage] : ivContinuousFields) {
+    const long buckets = (field->getContStatistics() ? field->getContStatistics()->getNbBuckets() : 0) + 2;
+    size += text(field->getName()) + 2 + 3 * number + groups * (4 * number + buckets * (count + 2 * number));
+  }
+  return size;
+}
+
+// ---- Partitions -------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partition) const {
   const auto &[name, discrete, continuous] = partition;
   const auto refuse = [](int32_t message, const QRVInserts &inserts) {
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
   };
-  if (findFieldWithoutStatistics()) return refuse(2026, {getName()});
+  if (!basicStatsComplete()) return refuse(2026, {getName()});
 
   const size_t nbDiscrete = getDiscreteFields().size(), nbContinuous = getContinuousFields().size();
   if (discrete.size() != nbDiscrete) return refuse(2070, {name, discrete.size(), getName(), nbDiscrete});
@@ -52,26 +89,29 @@ short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partit
   return 0;
 }
 
-void QRVDBasicDescrStatsResult::savePartitionXML(QRVUXMLostream &out,
-                                                 const QRVDBasicPartition &partition) const {
-  const auto startField = [&out](const QRVField &field, const auto &statistics) {
-    out.startElem("PartitionFieldStats");
-    out.writeAttr("field", field.getName().view());
-    qrvWriteAggregateXML(out, statistics);
-  };
-  out.startElem("Partition");
-  out.writeAttr("name", partition.name.view());
-  out.writeAttr("size", partition.getFrequency());
-  for (size_t i = 0; i < getDiscreteFields().size(); ++i) {
-    const QRVField &field = *getDiscreteFields()[i].field;
-    startField(field, partition.discreteStatistics[i]);
-    qrvWriteValuesXML(out, partition.discreteStatistics[i], field.getNbValues());
-    out.endElem("PartitionFieldStats");
-  }
-  for (size_t i = 0; i < getContinuousFields().size(); ++i) {
-    startField(*getContinuousFields()[i].field, partition.continuousStatistics[i]);
-    qrvWriteValuesXML(out, partition.continuousStatistics[i]);
-    out.endElem("PartitionFieldStats");
-  }
-  out.endElem("Partition");
+void QRVDBasicDescrStatsResult::adoptPartition(QRVDBasicPartition partition) {
+  ivPartitions.push_back(std::make_unique<QRVDBasicPartition>(std::move(partition)));
+}
+
+short QRVDBasicDescrStatsResult::addPartition(QRVDBasicPartition partition) {
+  if (const short rc = checkPartition(partition); rc < 0) return rc;
+  adoptPartition(std::move(partition));
+  return 0;
+}
+
+short QRVDBasicDescrStatsResult::addEmptyPartition(const QRVString &name) {
+  if (!ivInitialized) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2116, {getName(), name});
+  adoptPartition({name, *this});
+  return 0;
+}
+
+short QRVDBasicDescrStatsResult::updateStatistics(long partition) {
+  if (partition < 0 || partition >= std::ssize(ivPartitions))
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2027, {partition, ivPartitions.size()});
+  ivPartitions[partition]->updateStatistics(*this);
+  return 0;
+}
+
+void QRVDBasicDescrStatsResult::completeStatistics() {
+  for (const auto &partition : ivPartitions) partition->completeStatistics();
 }

@@ -62,7 +62,7 @@ protected:
   QRVCategoricalField color{"COLOR"};
   QRVNumericField children{"CHILDREN", QRV_DISCRETE_NUMERIC}, hour{"HOUR", QRV_CONTINUOUS};
   QRVDClusteringResult result;
-  QRVDCluster cluster = {{"1", {{{6, 1}, 0, 8}, {{4, 2, 2}, 0, 8}}, {hours({5, 6, 9.5, 12, 12.5, 17}, 2)}}};
+  QRVDCluster cluster{{"1", {{{6, 1}, 0, 8}, {{4, 2, 2}, 0, 8}}, {hours({5, 6, 9.5, 12, 12.5, 17}, 2)}}};
 };
 
 TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
@@ -80,16 +80,18 @@ TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
   similarities.setElement(1, 0, 0.125);
   result.getClusteringField(color) = {.weight = 2, .valueWeighting = QRV_COMP_PROB, .similarities = colors};
   result.getClusteringField(hour) = {.distanceUnit = 7.5, .quality = 0.5};
-  result.setCenterFields({{&hour, {}, {{5, 0}, {23, 1}}}, {&color, "red"}, {&color, "blue"}});
-  result.setQuality(2 / 3.0);
+  result.setAndManageCenterFields({{&hour, {}, {{5, 0}, {23, 1}}}, {&color, "red"}, {&color, "blue"}});
+  result.setCondorcetValue(2 / 3.0);
 
   // The last pass left the second cluster without records.
-  cluster.quality = 0.75;
-  cluster.fieldQualities = {0.5, 1};
+  cluster.score = 0.75;
+  cluster.discrFieldCondorcetValues = {0.5};
+  cluster.contFieldCondorcetValues = {1};
   cluster.center = {0.3, 0.85, 0.15};
-  const QRVDCluster second = {{"3", {{{0, 2}, 0, 2}, {{0, 2}, 0, 2}}, {hours({18, 23})}}};
-  const QRVDCluster seen = {
-      {"1", {{{6, 3}, 0, 10}, {{4, 3, 3}, 0, 10}}, {hours({5, 23}, 8)}}, 0.5, {}, {1, 0, 0}};
+  const QRVDCluster second({"3", {{{0, 2}, 0, 2}, {{0, 2}, 0, 2}}, {hours({18, 23})}});
+  QRVDCluster seen({"1", {{{6, 3}, 0, 10}, {{4, 3, 3}, 0, 10}}, {hours({5, 23}, 8)}});
+  seen.score = 0.5;
+  seen.center = {1, 0, 0};
   EXPECT_EQ(result.addCluster(cluster, QRV_CLUSTER_FOR_APPLICATION), 0);
   EXPECT_EQ(result.addCluster(second, QRV_CLUSTER_FOR_APPLICATION), 0);
   EXPECT_EQ(result.addCluster(seen, QRV_CLUSTER_FOR_VISUALIZATION), 0);
@@ -108,7 +110,7 @@ TEST_F(ClusteringTest, NamesAndValuesSurviveTheDocument) {
   color.setValueRange({text, "blue"});
   initialize();
 
-  const std::string document = written();
+  const std::string document = written(1);
   QRVDOMDocument parsed;
   ASSERT_EQ(QRVDOMDocument::parseDocument({document}, {}, parsed), 0);
   DOM_Node dictionary, field, value;
@@ -137,7 +139,7 @@ TEST_F(ClusteringTest, IsNotWrittenWhenSomethingWouldBeLost) {
   written(-2);
   EXPECT_EQ(message(), 2213);
   result.updateName("a\nb");
-  written();
+  written(1);
 
   std::ostringstream full;
   full.setstate(std::ios::badbit);
@@ -198,6 +200,11 @@ TEST_F(ClusteringTest, TakesOnlyClustersThatDescribeItsFields) {
   EXPECT_EQ(add(withLimits({6, 12, 18.1})), 2075);
   EXPECT_EQ(add(cluster), 0);
 
+  // Only clusters for visualisation need a row.
+  EXPECT_EQ(result.setClusterSimilarities(QRVDSymmMatrix<double>(0)), 0);
+  EXPECT_EQ(result.setClusterSimilarities(QRVDMatrix<double>(1, 1)), -2);
+  EXPECT_EQ(message(), 2080);
+  EXPECT_EQ(result.addCluster(cluster, QRV_CLUSTER_FOR_VISUALIZATION), 0);
   EXPECT_EQ(result.setClusterSimilarities(QRVDSymmMatrix<double>(0)), -2);
   EXPECT_EQ(message(), 2081);
 }

@@ -1,0 +1,21 @@
+// The files that results are written to.
+#pragma once
+
+#include <fstream>
+#include <functional>
+
+#include "QRVString.h"
+#include "QRVUXMLostream.h"
+
+constexpr int cvQRVShortPrecision = 6, cvQRVFullPrecision = 16;  // significant digits of reals
+
+// Opens the file to read and write it, with numbers in the "C" form. A new one is not writable for all. The
+// state of the stream tells a failure.
+enum class QRVDOldContent : bool { DROP, KEEP };
+void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
+                       QRVDOldContent oldContent = QRVDOldContent::DROP);
+
+// Lets the function write a document into the file. Returns its status, or -2 without a message when the file
+// fails.
+short qrvWriteXMLFile(const QRVString &fileName, int precision,
+                      const std::function<short(QRVUXMLostream &)> &write);
