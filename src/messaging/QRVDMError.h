@@ -28,6 +28,8 @@ public:
   // Where the task reports to: empty names for no table. Holds for the next init.
   void setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
                        QRVConnection *connection);
+  void setErrorTable(const QRVString &table) { ivErrorTable = table; }
+  void setProgressTable(const QRVString &table) { ivProgressTable = table; }
   // Starts messaging, or starts it again with what is known now.
   short init();
   // Starts the reports into the progress table; see QRVMsg::iinitStatus.

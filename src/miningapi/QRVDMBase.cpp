@@ -20,3 +20,45 @@ void QRVDMBase::exception(short severity, QRV_Component component, int32_t numbe
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "ERROR: could not initialize the error object...");
   }
 }
+
+void QRVDMBase::resetErrorState() {
+  if (ivError) ivError->resetErrorState();
+}
+
+short QRVDMBase::setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
+                                 QRVConnection *connection) {
+  if (!ivError) return QRV_ERROR;
+  ivError->setDatabaseInfo(errorTable, progressTable, connection);
+  return 0;
+}
+
+short QRVDMBase::setErrorTable(const QRVString &table) {
+  if (!ivError) return QRV_ERROR;
+  ivError->setErrorTable(table);
+  return 0;
+}
+
+short QRVDMBase::setProgressTable(const QRVString &table) {
+  if (!ivError) return QRV_ERROR;
+  ivError->setProgressTable(table);
+  return 0;
+}
+
+short QRVDMBase::init() const {
+  return ivError ? ivError->init() : short(QRV_ERROR);
+}
+
+short QRVDMBase::initStatus(bool ownsRows) {
+  return ivError ? ivError->initStatus(ownsRows) : short(QRV_ERROR);
+}
+
+UConverter *QRVDMBase::getConverter() const {
+  if (ivError) return ivError->getConverter();
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "QRVDMBase was not initialized successfully");
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "no QRVDMError instance found");
+  return nullptr;
+}
+
+QRVConverter QRVDMBase::createConverter(const QRVString &codePage, bool setDefault) const {
+  return ivError ? QRVDMError::createConverter(codePage, setDefault) : QRVConverter();
+}

@@ -18,14 +18,23 @@ public:
   const QRVString &getCodePage() const { return ivCodePage; }
   const QRVCallId &getCallId() const { return ivCallId; }
 
-  // The last message: its severity and number (0: none), its SQLSTATE and its full text.
-  short getStatus() const { return ivError ? ivError->getErrorSeverity() : short(QRV_ERROR); }
+  // The last message: its number (0: none), its SQLSTATE and its full text.
   int32_t getErrorMsgId() const { return ivError ? ivError->getErrorMsgId() : 0; }
   QRVString getExternalMsgId() const { return ivError ? ivError->getExternalMsgId() : QRVString(); }
   QRVString getErrorMsg() const { return ivError ? ivError->getErrorMsg() : QRVString(); }
 
   void exception(short severity, QRV_Component component, int32_t number,
                  const QRVInserts &inserts = {}) const;
+
+  // These are the operations of the error object. Without one they give -2 or null.
+  short setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
+                        QRVConnection *connection);
+  short setErrorTable(const QRVString &table);
+  short setProgressTable(const QRVString &table);
+  short init() const;
+  short initStatus(bool ownsRows);
+  UConverter *getConverter() const;
+  QRVConverter createConverter(const QRVString &codePage, bool setDefault) const;
 
   // The error object, for its other operations; null after terminate, and when there was no memory for it.
   QRVDMError *error() const { return ivError.get(); }
@@ -38,6 +47,7 @@ protected:
 
   // Ends the error object, and with it the messaging of the call, before the rest of this object.
   void terminate() { ivError.reset(); }
+  void resetErrorState();
 
 private:
   QRVCallType ivCallType;

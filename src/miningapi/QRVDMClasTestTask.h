@@ -4,14 +4,26 @@
 
 #include "QRVDMTask.h"
 
+class QRVDMMiningData;
+
 class QRV_EXPORT QRVDMClasTestTask : public QRVDMTask {
 public:
-  using QRVDMTask::QRVDMTask;
   using Text = std::optional<QRVString>;
+
+  using QRVDMTask::QRVDMTask;
+  // A task for test data that has been parsed; setInputModel completes it.
+  QRVDMClasTestTask(short &rc, const QRVDMBase &call, const QRVDMMiningData &testData,
+                    QRVHRXDatabaseDescrCS *database = nullptr);
 
   // Begins the task anew. All five are needed.
   short defClasTestTask(const std::optional<QRVDMXml> &testData, const Text &modelTable,
                         const Text &modelColumn, const Text &idColumn, const Text &modelId);
+  short setInputModel(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
+                      const QRVString &id);
+  // Puts a field for each column of the test data in the place of all fields.
+  short genLogDataSpec();
+  // Refuses a task that is incomplete.
+  short test() const;
 
   std::optional<QRVDMXml> getClasTestData() const;
   // The place of the model; empty where the task doesn't say.
@@ -20,15 +32,17 @@ public:
   QRVString getClasMdlIDCol() const { return locator().idCol.get().value_or(""); }
   QRVString getClasMdlID() const { return locator().id.get().value_or(""); }
 
-  short run() override;
-
 private:
+  ParseRules parseRules() const override;
   short completeParse() override;
-  short genLogDataSpec();
+  Names names() const override {
+    return {"QRVDMClasTestTask", "classification", "Entering run() methode of "};
+  }
+  short buildModel() override;  // the model of a test is its result
 
   const QRVClasTestTask &task() const { return ivDocument.clasTestTask.get(0); }
   QRVClasTestTask &openTask() { return ivDocument.clasTestTask.open().front(); }
-  const QRVModelLocator &locator() const { return task().modelLocator.get(); }
+  const QRVModelLocator &locator() const { return getDocument().clasTestTask.get(0).modelLocator.get(); }
   const QRVXMLChild<QRVTaskControl> &taskControl() const override { return task().taskControl; }
   QRVTaskControl &openTaskControl() override { return openTask().taskControl.open(); }
 };

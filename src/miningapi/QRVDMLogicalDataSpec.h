@@ -11,6 +11,19 @@ class QRV_EXPORT QRVDMLogicalDataSpec : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
   using Text = std::optional<QRVString>;
+  using Position = std::optional<int32_t>;
+
+  void setXml(const QRVString &xml);
+
+  // These work on the elements as they are: there are none in a value that is still text.
+  const QRVLogicalDataSpec &getLogicalDataSpec() const { return ivDocument.logicalDataSpec.get(); }
+  QRVLogicalDataSpec &openLogicalDataSpec() { return ivDocument.logicalDataSpec.open(); }
+  short test() const { return testOf(ivDocument.logicalDataSpec); }
+  Position findFld(const QRVString &field) const {
+    return getLogicalDataSpec().miningField.positionOf(field);
+  }
+  Position findNmp(const QRVString &name) const { return getLogicalDataSpec().nameMapping.positionOf(name); }
+  Position findTax(const QRVString &name) const { return getLogicalDataSpec().taxonomy.positionOf(name); }
 
   // ---- Fields -------------------------------------------------------------------------------------------------
   short addDataSpecFld(const QRVString &field);  // categorical at first
@@ -63,17 +76,15 @@ public:
 private:
   using Property = QRVXMLText QRVCategoricalProperties::*;
 
+  ParseRules parseRules() const override;
   short completeParse() override;
-  int32_t malformedMessage() const override { return 1230; }
-
-  const QRVLogicalDataSpec &spec() const { return ivDocument.logicalDataSpec.get(); }
-  QRVLogicalDataSpec &openSpec() { return ivDocument.logicalDataSpec.open(); }
 
   // These raise a message when there is nothing to return.
-  const QRVMiningField *findField(const QRVString &field, QRVMiningField::Type type) const;
-  const QRVNameMapping *findNameMapping(const QRVString &name) const;
-  const QRVTaxonomy *findTaxonomy(const QRVString &taxonomy) const;
-  const QRVCategoryMap *findCategoryMap(const QRVString &taxonomy, int32_t position) const;
+  const QRVMiningField *categoricalField(const QRVString &field) const;
+  const QRVMiningField *numericalField(const QRVString &field) const;
+  const QRVNameMapping *nameMappingNamed(const QRVString &name) const;
+  const QRVTaxonomy *taxonomyNamed(const QRVString &taxonomy) const;
+  const QRVCategoryMap *categoryMapAt(const QRVString &taxonomy, int32_t position) const;
   std::optional<QRVCategoryMap> newCategoryMap(const Text &taxonomy, const Text &table, const Text &childCol,
                                                const Text &parentCol, const Text &nameMapping,
                                                std::optional<int32_t> mapType) const;

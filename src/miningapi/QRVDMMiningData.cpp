@@ -11,6 +11,10 @@ QRVString aliasOf(const QRVColumn &column) {
 
 }  // namespace
 
+QRVDMValue::ParseRules QRVDMMiningData::parseRules() const {
+  return {.emptyValue = "<DataMining><MiningData/></DataMining>", .tracesResult = false};
+}
+
 // Of a task this is the training data.
 short QRVDMMiningData::completeParse() {
   if (ivDocument.miningTask.contains()) {
@@ -21,13 +25,15 @@ short QRVDMMiningData::completeParse() {
 }
 
 short QRVDMMiningData::defMiningData(const QRVString &tableName) {
-  QRVMiningData &data = ivDocument.miningData.open();
+  if (beginChange() < 0) return QRV_ERROR;
+  QRVMiningData &data = openMiningData();
   data.column.reset();
   data.tableName.set(tableName);
   return 0;
 }
 
 short QRVDMMiningData::setColumns(const QRVString &columns) {
+  if (beginChange() < 0) return QRV_ERROR;
   short rc = 0;
   QRVDMMiningData given(rc, *this, R"(<MiningData name="tmp" tableName="tmp">)" + columns + " </MiningData>");
   if (rc < 0 || given.parse() < 0) return refuse(1106);
@@ -48,29 +54,27 @@ short QRVDMMiningData::setColumns(const QRVString &columns) {
 }
 
 short QRVDMMiningData::setWhereClause(const std::optional<QRVString> &condition) {
-  QRVMiningData &data = ivDocument.miningData.open();
+  if (beginChange() < 0) return QRV_ERROR;
+  QRVMiningData &data = openMiningData();
   condition ? data.whereClause.set(*condition) : data.whereClause.reset();
   return 0;
 }
 
 short QRVDMMiningData::setFldAlias(const QRVString &column, const std::optional<QRVString> &alias) {
-  auto &columns = ivDocument.miningData.open().column;
-  QRVColumn *found = columns.find(column);
+  if (beginChange() < 0) return QRV_ERROR;
+  QRVColumn *found = openMiningData().column.find(column);
   if (!found) return refuse(1105, {column});
-  for (const QRVColumn &other : columns) {
-    if (alias && (other.name.get() == *alias || aliasOf(other) == *alias))
-      return refuse(1101, {*alias, column});
-  }
+  if (alias && (findCol(*alias) || findAlias(*alias))) return refuse(1101, {*alias, column});
   found->alias.set(alias.value_or(column));
   return 0;
 }
 
 std::optional<QRVString> QRVDMMiningData::getWhereClause() const {
-  return ivDocument.miningData.get().whereClause.get();
+  return getMiningData().whereClause.get();
 }
 
 int32_t QRVDMMiningData::getNOColumns() const {
-  return static_cast<int32_t>(ivDocument.miningData.get().column.get().size());
+  return static_cast<int32_t>(getMiningData().column.get().size());
 }
 
 std::optional<QRVString> QRVDMMiningData::getColumnName(int32_t position) const {
@@ -78,14 +82,34 @@ std::optional<QRVString> QRVDMMiningData::getColumnName(int32_t position) const 
 }
 
 std::optional<QRVString> QRVDMMiningData::getFldAlias(const QRVString &column) const {
+  if (parsedCheck() < 0) return std::nullopt;
   const QRVColumn *found = ivDocument.miningData.get().column.find(column);
-  if (!found) return refuse(1105, {column}), std::nullopt;
+  if (!found) return refuseAnswer(1105, {column});
   return aliasOf(*found);
 }
 
 std::optional<QRVDMXml> QRVDMMiningData::genLogDataSpec() const {
-  if (getNOColumns() == 0) return refuse(1102), std::nullopt;
+  if (parsedCheck() < 0) return std::nullopt;
+  if (getNOColumns() == 0) return refuseAnswer(1102);
   return QRVDMXml::of(qrvFieldsFor(ivDocument.miningData.get(), QRVMiningField::CATEGORICAL));
+}
+
+std::optional<int32_t> QRVDMMiningData::findCol(const QRVString &name) const {
+  return getMiningData().column.positionOf(name);
+}
+
+std::optional<int32_t> QRVDMMiningData::findAlias(const QRVString &alias) const {
+  int32_t position = 0;
+  for (const QRVColumn &column : getMiningData().column.get()) {
+    ++position;
+    if ((column.alias.contains() ? column.alias : column.name).get() == alias) return position;
+  }
+  return std::nullopt;
+}
+
+short QRVDMMiningData::test() const {
+  if (parsedCheck() < 0) return QRV_ERROR;
+  return testOf(ivDocument.miningData);
 }
 
 QRVLogicalDataSpec qrvFieldsFor(const QRVMiningData &data, QRVMiningField::Type ofUnknownType) {

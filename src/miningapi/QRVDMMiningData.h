@@ -9,6 +9,11 @@
 class QRV_EXPORT QRVDMMiningData : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
+  using QRVDMValue::setXml;
+
+  const QRVMiningData &getMiningData() const { return getDocument().miningData.get(); }
+  QRVMiningData &openMiningData() { return ivDocument.miningData.open(); }
+  short test() const;  // see testOf
 
   // Begins anew with a table; its name and its where clause stay.
   short defMiningData(const QRVString &tableName);
@@ -25,8 +30,12 @@ public:
   std::optional<QRVString> getFldAlias(const QRVString &column) const;
   // A logical data specification with a field for each column.
   std::optional<QRVDMXml> genLogDataSpec() const;
+  // The position of a column, from 1. One without an alias is found by its name in both ways.
+  std::optional<int32_t> findCol(const QRVString &name) const;
+  std::optional<int32_t> findAlias(const QRVString &alias) const;
 
 private:
+  ParseRules parseRules() const override;
   short completeParse() override;
 };
 

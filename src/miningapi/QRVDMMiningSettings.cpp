@@ -10,12 +10,34 @@ short QRVDMMiningSettings::completeParse() {
   return 0;
 }
 
+std::optional<QRVDMXml> QRVDMMiningSettings::buildXml() {
+  if (parsedCheck() < 0) return std::nullopt;
+  return writeText();
+}
+
+short QRVDMMiningSettings::test() const {
+  if (parsedCheck() < 0) return QRV_ERROR;
+  return testOf(ivDocument.miningSettings);
+}
+
+short QRVDMMiningSettings::parsedAndContainerCheck() const {
+  if (parsedCheck() < 0) return QRV_ERROR;
+  return ivDocument.miningSettings.contains() ? 0 : refuse(1232);
+}
+
+const QRVMiningSettings &QRVDMMiningSettings::getMiningSettings() const {
+  parsedAndContainerCheck();
+  return ivDocument.miningSettings.get();
+}
+
 short QRVDMMiningSettings::setPowerOpt(const Text &options) {
+  if (beginChange() < 0) return QRV_ERROR;
   assign(openMiningSettings().powerOptions, options);
   return 0;
 }
 
 short QRVDMMiningSettings::useDataSpec(const std::optional<QRVDMXml> &dataSpec) {
+  if (beginChange() < 0) return QRV_ERROR;
   QRVDataMining given;
   if (dataSpec && (given.parseString(dataSpec->text) != 0 || !given.logicalDataSpec.contains()))
     return refuse(1230, {dataSpec->text});
@@ -24,7 +46,7 @@ short QRVDMMiningSettings::useDataSpec(const std::optional<QRVDMXml> &dataSpec) 
 }
 
 std::optional<QRVDMXml> QRVDMMiningSettings::getDataSpec() const {
-  const QRVLogicalDataSpec &dataSpec = getMiningSettings().logicalDataSpec.get();
+  const QRVLogicalDataSpec &dataSpec = settings().logicalDataSpec.get();
   if (!dataSpec.miningField.contains()) return std::nullopt;
   return QRVDMXml::of(dataSpec);
 }

@@ -12,17 +12,26 @@ class QRV_EXPORT QRVDMMiningSettings : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
   using Text = std::optional<QRVString>;
+  using Position = std::optional<int32_t>;  // from 1
 
-  const QRVMiningSettings &getMiningSettings() const { return ivDocument.miningSettings.get(); }
+  std::optional<QRVDMXml> buildXml() override;  // refuses settings that are still text
+  short test() const;                           // see testOf
+  short parsedAndContainerCheck() const;        // refuses a document without settings too
+
+  // Blank when parsedAndContainerCheck refuses.
+  const QRVMiningSettings &getMiningSettings() const;
+  const QRVLogicalDataSpec &getLogicalDataSpec() const { return getMiningSettings().logicalDataSpec.get(); }
   QRVMiningSettings &openMiningSettings() { return ivDocument.miningSettings.open(); }
+  // That of the document, beside the settings.
+  QRVLogicalDataSpec &openLogicalDataSpec() { return ivDocument.logicalDataSpec.open(); }
 
   // ---- The run as a whole ---------------------------------------------------------------------------------
   short setExecTime(std::optional<int32_t> minutes) { return set(__func__, execTime, minutes); }
-  std::optional<int32_t> getExecTime() const { return execTime.in(getMiningSettings()).get(); }
+  std::optional<int32_t> getExecTime() const { return execTime.in(settings()).get(); }
   short setMinData(std::optional<double> percent) { return set(__func__, minData, percent); }
-  std::optional<double> getMinData() const { return minData.in(getMiningSettings()).get(); }
+  std::optional<double> getMinData() const { return minData.in(settings()).get(); }
   short setPowerOpt(const Text &options);
-  Text getPowerOpt() const { return getMiningSettings().powerOptions.get(); }
+  Text getPowerOpt() const { return settings().powerOptions.get(); }
   // The fields that there are to mine. Nothing leaves settings without fields, and these answer nothing.
   short useDataSpec(const std::optional<QRVDMXml> &dataSpec);
   std::optional<QRVDMXml> getDataSpec() const;
@@ -33,15 +42,22 @@ public:
   short addCmx(const Text &name, const Text &table, const Text &actualCol, const Text &predictedCol,
                const Text &weightCol);
   short remCmx(const QRVString &name);
-  int32_t getNOCmx() const { return int32_t(getMiningSettings().categoryMatrix.get().size()); }
-  Text getCmxName(int32_t position) const;  // the first is 1
+  int32_t getNOCmx() const { return int32_t(settings().categoryMatrix.get().size()); }
+  Text getCmxName(int32_t position) const;
+  Position getCmxPosition(const QRVString &name) const;  // refuses a name that none has
+  Position findCmx(const QRVString &name) const { return settings().categoryMatrix.positionOf(name); }
   Text getCmxTable(const QRVString &name) const;
   Text getCmxActCol(const QRVString &name) const;
   Text getCmxPredCol(const QRVString &name) const;
   Text getCmxWeightCol(const QRVString &name) const;
 
   // ---- What each field is for (QRVDMMiningSettingsFields.cpp) ---------------------------------------------
-  // All of them refuse the name of a field that is not there. To a getter, no name is one of these.
+  int32_t getNOFldUsageEntries() const { return int32_t(settings().fieldUsageEntry.get().size()); }
+  Position findMiningField(const QRVString &field) const;
+  Position findFldUsageEntry(const QRVString &field) const;
+  bool isValidUsageType(int32_t code) const { return convertUsageTypeToDTD(code).has_value(); }
+
+  // All of these refuse the name of a field that is not there. To a getter, no name is one of these.
   short setFldOutlTreat(const QRVString &field, std::optional<int32_t> treatment);
   std::optional<int32_t> getFldOutlTreat(const Text &field) const;  // otherwise 0, as it is
   short setFldUsageType(const QRVString &field, std::optional<int32_t> code);
@@ -56,6 +72,9 @@ public:
   Text getFldValWeight(const QRVString &field) const;
 
 protected:
+  // After parsedCheck; blank in a document without settings.
+  const QRVMiningSettings &settings() const { return getDocument().miningSettings.get(); }
+
   // The numbers by which SQL knows the usage types, for the mining functions that let a user choose.
   virtual std::optional<int32_t> convertUsageTypeToDTD(int32_t) const { return std::nullopt; }  // not allowed
   virtual int32_t convertUsageTypeFromDTD(int32_t) const { return -1; }
@@ -67,7 +86,7 @@ protected:
   // Numbers by the table of their class. Messages name the operation.
   template <class Number>
   short set(const char *operation, const auto &setting, std::optional<Number> number) {
-    if (!allows(operation, setting, number)) return QRV_ERROR;
+    if (beginChange() < 0 || !allows(operation, setting, number)) return QRV_ERROR;
     assign(setting.in(openMiningSettings()), number);
     return 0;
   }
@@ -90,9 +109,10 @@ private:
   Text getCmxColumn(const QRVString &name, QRVXMLText QRVCategoryTable::*column, const char *words) const;
 
   using FieldType = std::optional<QRVMiningField::Type>;
-  bool hasField(const char *operation, const QRVString &name, FieldType wanted = {}) const;
+  bool checkFldExistence(const char *operation, const QRVString &name, FieldType wanted = {}) const;
   const QRVFieldUsageEntry &getFieldUsage(const char *operation, const Text &field,
                                           FieldType wanted = {}) const;
-  QRVFieldUsageEntry &openFieldUsage(const QRVString &field);
+  QRVFieldUsageEntry &createOrFindFldUsageEntry(const QRVString &field);
+  void removeFldUsageEntryIfEmpty(QRVFieldUsageEntry &entry);
   short setFieldUsage(const QRVString &field, const auto &path, const auto &value);
 };

@@ -17,25 +17,22 @@ constexpr QRVDMPath simMat{&Entry::fieldUsageClus, &Clus::similarityMatrix};
 constexpr QRVDMPath valWeight{&Entry::fieldUsageClus, &Clus::fieldUsageDemClus,
                               &QRVFieldUsageDemClus::valueWeighting};
 
-// Removes the clustering properties that are blank. True when nothing else is left in the entry.
-bool isSpent(Entry &entry) {
-  if (!entry.fieldUsageClus.contains()) return false;
-  Clus &clus = entry.fieldUsageClus.open();
-  if (!clus.fieldUsageDemClus.get().valueWeighting.contains()) clus.fieldUsageDemClus.reset();
-  if (clus.fieldUsageDemClus.contains() || clus.similarityScale.contains() ||
-      clus.similarityMatrix.contains())
-    return false;
-  entry.fieldUsageClus.reset();
-  return !entry.outlierTreatment.contains() && !entry.usageType.contains() && !entry.weight.contains();
-}
-
 }  // namespace
 
 // ---- What all of them do ----------------------------------------------------------------------------------
 
+QRVDMMiningSettings::Position QRVDMMiningSettings::findMiningField(const QRVString &field) const {
+  return settings().logicalDataSpec.get().miningField.positionOf(field);
+}
+
+QRVDMMiningSettings::Position QRVDMMiningSettings::findFldUsageEntry(const QRVString &field) const {
+  return settings().fieldUsageEntry.positionOf(field, &Entry::field);
+}
+
 // Tells the user when the field is not there, or is known to be of the other type.
-bool QRVDMMiningSettings::hasField(const char *operation, const QRVString &name, FieldType wanted) const {
-  const auto &dataSpec = getMiningSettings().logicalDataSpec;
+bool QRVDMMiningSettings::checkFldExistence(const char *operation, const QRVString &name,
+                                            FieldType wanted) const {
+  const auto &dataSpec = settings().logicalDataSpec;
   const QRVMiningField *field = dataSpec.get().miningField.find(name);
   if (!dataSpec.contains()) {
     refuse(1241, {operation});
@@ -55,17 +52,18 @@ bool QRVDMMiningSettings::hasField(const char *operation, const QRVString &name,
 const Entry &QRVDMMiningSettings::getFieldUsage(const char *operation, const Text &field,
                                                 FieldType wanted) const {
   static const Entry blank;
+  if (parsedCheck() < 0) return blank;
   if (!ivDocument.miningSettings.contains()) {
     refuse(1232, {operation});
     return blank;
   }
   const QRVString name = field.value_or("");
-  if (!hasField(operation, name, wanted)) return blank;
-  const Entry *entry = getMiningSettings().fieldUsageEntry.find(name, &Entry::field);
+  if (!checkFldExistence(operation, name, wanted)) return blank;
+  const Entry *entry = settings().fieldUsageEntry.find(name, &Entry::field);
   return entry ? *entry : blank;
 }
 
-Entry &QRVDMMiningSettings::openFieldUsage(const QRVString &field) {
+Entry &QRVDMMiningSettings::createOrFindFldUsageEntry(const QRVString &field) {
   auto &entries = openMiningSettings().fieldUsageEntry;
   if (Entry *entry = entries.find(field, &Entry::field)) return *entry;
   Entry &entry = entries.add();
@@ -73,13 +71,26 @@ Entry &QRVDMMiningSettings::openFieldUsage(const QRVString &field) {
   return entry;
 }
 
+// Removes the clustering properties that are blank, and with them an entry in which nothing else is left.
+void QRVDMMiningSettings::removeFldUsageEntryIfEmpty(Entry &entry) {
+  if (!entry.fieldUsageClus.contains()) return;
+  Clus &clus = entry.fieldUsageClus.open();
+  if (!clus.fieldUsageDemClus.get().valueWeighting.contains()) clus.fieldUsageDemClus.reset();
+  if (clus.fieldUsageDemClus.contains() || clus.similarityScale.contains() ||
+      clus.similarityMatrix.contains())
+    return;
+  entry.fieldUsageClus.reset();
+  if (!entry.outlierTreatment.contains() && !entry.usageType.contains() && !entry.weight.contains())
+    openMiningSettings().fieldUsageEntry.erase(&entry);
+}
+
 short QRVDMMiningSettings::setFieldUsage(const QRVString &field, const auto &path, const auto &value) {
   auto &entries = openMiningSettings().fieldUsageEntry;
   if (value) {
-    path.in(openFieldUsage(field)).set(*value);
+    path.in(createOrFindFldUsageEntry(field)).set(*value);
   } else if (Entry *entry = entries.find(field, &Entry::field)) {
     path.in(*entry).reset();
-    if (isSpent(*entry)) entries.erase(entry);
+    removeFldUsageEntryIfEmpty(*entry);
   }
   return 0;
 }
@@ -87,7 +98,9 @@ short QRVDMMiningSettings::setFieldUsage(const QRVString &field, const auto &pat
 // ---- Each of them -----------------------------------------------------------------------------------------
 
 short QRVDMMiningSettings::setFldOutlTreat(const QRVString &field, std::optional<int32_t> treatment) {
-  if (!hasField(__func__, field, QRVMiningField::NUMERICAL) || !allows(__func__, outlierTreat, treatment))
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field, QRVMiningField::NUMERICAL) ||
+      !allows(__func__, outlierTreat, treatment))
     return QRV_ERROR;
   return setFieldUsage(field, outlierTreat, treatment);
 }
@@ -99,10 +112,10 @@ std::optional<int32_t> QRVDMMiningSettings::getFldOutlTreat(const Text &field) c
 }
 
 short QRVDMMiningSettings::setFldUsageType(const QRVString &field, std::optional<int32_t> code) {
-  if (!hasField(__func__, field)) return QRV_ERROR;
-  const std::optional<int32_t> type = code ? convertUsageTypeToDTD(*code) : std::nullopt;
-  if (code && !type) return refuse(1236, {"usageType", "1, 2", __func__});
-  return setFieldUsage(field, usageType, type);
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field)) return QRV_ERROR;
+  if (code && !isValidUsageType(*code)) return refuse(1236, {"usageType", "1, 2", __func__});
+  return setFieldUsage(field, usageType, code ? convertUsageTypeToDTD(*code) : std::nullopt);
 }
 
 std::optional<int32_t> QRVDMMiningSettings::getFldUsageType(const Text &field) const {
@@ -111,7 +124,8 @@ std::optional<int32_t> QRVDMMiningSettings::getFldUsageType(const Text &field) c
 }
 
 short QRVDMMiningSettings::setFldWeight(const QRVString &field, std::optional<double> number) {
-  if (!hasField(__func__, field) || !allows(__func__, weight, number)) return QRV_ERROR;
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field) || !allows(__func__, weight, number)) return QRV_ERROR;
   return setFieldUsage(field, weight, number);
 }
 
@@ -120,7 +134,8 @@ std::optional<double> QRVDMMiningSettings::getFldWeight(const Text &field) const
 }
 
 short QRVDMMiningSettings::setFldSimScale(const QRVString &field, std::optional<double> scale) {
-  if (!hasField(__func__, field, QRVMiningField::NUMERICAL) || !allows(__func__, simScale, scale))
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field, QRVMiningField::NUMERICAL) || !allows(__func__, simScale, scale))
     return QRV_ERROR;
   return setFieldUsage(field, simScale, scale);
 }
@@ -130,9 +145,9 @@ std::optional<double> QRVDMMiningSettings::getFldSimScale(const Text &field) con
 }
 
 short QRVDMMiningSettings::setFldSimMat(const QRVString &field, const Text &matrix) {
-  if (!hasField(__func__, field, QRVMiningField::CATEGORICAL)) return QRV_ERROR;
-  if (matrix && !getMiningSettings().categoryMatrix.find(*matrix))
-    return refuse(1234, {"CategoryMatrix", *matrix, __func__});
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field, QRVMiningField::CATEGORICAL)) return QRV_ERROR;
+  if (matrix && !findCmx(*matrix)) return refuse(1234, {"CategoryMatrix", *matrix, __func__});
   return setFieldUsage(field, simMat, matrix);
 }
 
@@ -141,7 +156,8 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getFldSimMat(const Text &field) c
 }
 
 short QRVDMMiningSettings::setFldValWeight(const QRVString &field, const Text &weighting) {
-  if (!hasField(__func__, field)) return QRV_ERROR;
+  if (beginChange() < 0) return QRV_ERROR;
+  if (!checkFldExistence(__func__, field)) return QRV_ERROR;
   QRVFieldUsageDemClus words;
   if (weighting && words.valueWeighting.setWord(*weighting) < 0)
     return refuse(1236, {"valWeight", "log,prob,compLog,compProb", __func__});
@@ -155,23 +171,23 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getFldValWeight(const QRVString &
 // ---- Usage types that one field has at a time -------------------------------------------------------------
 
 short QRVDMMiningSettings::setUsageType(const char *operation, const Text &field, Entry::UsageType type) {
-  if (field && !hasField(operation, *field)) return QRV_ERROR;
-  auto &settings = openMiningSettings();
+  if (beginChange() < 0) return QRV_ERROR;
+  if (field && !checkFldExistence(operation, *field)) return QRV_ERROR;
+  auto &entries = openMiningSettings().fieldUsageEntry;
   if (field &&
-      settings.logicalDataSpec.get().miningField.find(*field)->type.get() == QRVMiningField::NUMERICAL)
+      settings().logicalDataSpec.get().miningField.find(*field)->type.get() == QRVMiningField::NUMERICAL)
     return refuse(1243, {*field});
 
   // The field that had it loses its other properties too.
-  auto &entries = settings.fieldUsageEntry;
   const auto holder =
       std::ranges::find(entries, type, [](const Entry &entry) { return entry.usageType.get(); });
   if (holder != entries.end()) entries.erase(&*holder);
-  if (field) openFieldUsage(*field).usageType.set(type);
+  if (field) createOrFindFldUsageEntry(*field).usageType.set(type);
   return 0;
 }
 
 QRVDMMiningSettings::Text QRVDMMiningSettings::getUsageType(Entry::UsageType type) const {
-  for (const Entry &entry : getMiningSettings().fieldUsageEntry.get()) {
+  for (const Entry &entry : settings().fieldUsageEntry.get()) {
     if (entry.usageType.get() == type) return entry.field.get();
   }
   return std::nullopt;

@@ -4,8 +4,9 @@
 
 short QRVDMMiningSettings::addCmx(const Text &name, const Text &table, const Text &actualCol,
                                   const Text &predictedCol, const Text &weightCol) {
+  if (beginChange() < 0) return QRV_ERROR;
   if (!name || !table || !actualCol || !predictedCol || !weightCol) return refuse(1239);
-  if (getMiningSettings().categoryMatrix.find(*name)) return refuse(1240);
+  if (findCmx(*name)) return refuse(1240);
 
   QRVCategoryMatrix &matrix = openMiningSettings().categoryMatrix.add();
   matrix.name.set(*name);
@@ -18,20 +19,24 @@ short QRVDMMiningSettings::addCmx(const Text &name, const Text &table, const Tex
 }
 
 short QRVDMMiningSettings::remCmx(const QRVString &name) {
-  auto &matrices = openMiningSettings().categoryMatrix;
-  const QRVCategoryMatrix *matrix = matrices.find(name);
-  if (!matrix) return refuse(1244, {name});
-  matrices.erase(matrix);
-  return 0;
+  if (beginChange() < 0) return QRV_ERROR;
+  const Position position = getCmxPosition(name);
+  if (!position) return QRV_ERROR;
+  return openMiningSettings().categoryMatrix.remove(*position - 1);
+}
+
+QRVDMMiningSettings::Position QRVDMMiningSettings::getCmxPosition(const QRVString &name) const {
+  if (parsedCheck() < 0) return std::nullopt;
+  const Position position = findCmx(name);
+  if (!position) return refuseAnswer(1244, {name});
+  return position;
 }
 
 QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxName(int32_t position) const {
-  if (position < 1 || position > getNOCmx()) {
-    refuse(1245, {position});
-    return std::nullopt;
-  }
-  const Text name = getMiningSettings().categoryMatrix.get(position - 1).name.get();
-  if (!name) refuse(1238, {"name", "CategoryMatrix"});
+  if (parsedCheck() < 0) return std::nullopt;
+  if (position < 1 || position > getNOCmx()) return refuseAnswer(1245, {position});
+  const Text name = settings().categoryMatrix.get(position - 1).name.get();
+  if (!name) return refuseAnswer(1238, {"name", "CategoryMatrix"});
   return name;
 }
 
@@ -55,12 +60,9 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxWeightCol(const QRVString &
 QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxColumn(const QRVString &name,
                                                             QRVXMLText QRVCategoryTable::*column,
                                                             const char *words) const {
-  const QRVCategoryMatrix *matrix = getMiningSettings().categoryMatrix.find(name);
-  if (!matrix) {
-    refuse(1244, {name});
-    return std::nullopt;
-  }
-  const Text text = (matrix->categoryTable.get().*column).get();
-  if (!text) refuse(1238, {words, "CategoryTable"});
+  const Position position = getCmxPosition(name);
+  if (!position) return std::nullopt;
+  const Text text = (settings().categoryMatrix.get(*position - 1).categoryTable.get().*column).get();
+  if (!text) return refuseAnswer(1238, {words, "CategoryTable"});
   return text;
 }

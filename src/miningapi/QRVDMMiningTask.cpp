@@ -9,18 +9,48 @@
 
 namespace {
 
+// For data without a name of its own.
+constexpr const char *trainName = "trainData", *validName = "validData";
+
 QRVMiningData named(QRVMiningData data, const char *name) {
   if (!data.name.contains()) data.name.set(name);
   return data;
 }
 
+// Settings have an element for their mining function, if only an empty one.
+void completeFor(QRVDMMiningTask::Kind kind, QRVMiningSettings &settings) {
+  if (kind == QRVDMMiningTask::CLUSTERING) {
+    settings.clusSettings.open();
+  } else if (kind == QRVDMMiningTask::CLASSIFICATION) {
+    settings.clasSettings.open();
+  } else {
+    // Constraints whose items have all been removed constrain nothing.
+    auto &constraints = settings.ruleSettings.open().itemConstraints;
+    if (!constraints.get().item.contains()) constraints.reset();
+  }
+}
+
 }  // namespace
+
+QRVDMMiningTask::QRVDMMiningTask(short &rc, const QRVDMBase &call, const QRVDMMiningData &data,
+                                 const QRVDMMiningSettings &settings)
+    : QRVDMTask(rc, call, "") {
+  if (rc < 0 || settings.parsedAndContainerCheck() < 0 || !data.getDocument().miningData.contains()) {
+    rc = QRV_ERROR;
+    return;
+  }
+  openTask().miningSettings.set(settings.getMiningSettings());
+  openTask().miningData.add(data.getMiningData());
+  rc = writeText() ? 0 : QRV_ERROR;
+}
 
 short QRVDMMiningTask::completeParse() {
   if (!ivDocument.miningTask.contains()) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "no mining task found");
     return refuse(1258);
   }
+  if (!taskControl().contains()) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "no task control found ");
+  traceTables();
   useTables();
   return 0;
 }
@@ -29,7 +59,8 @@ short QRVDMMiningTask::completeParse() {
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getData(const std::optional<QRVString> &name,
                                               int32_t missingMessage) const {
-  if (!name) return refuse(missingMessage), std::nullopt;
+  if (parsedCheck() < 0) return std::nullopt;
+  if (!name) return refuseAnswer(missingMessage);
   const QRVMiningData *data = task().miningData.find(*name);
   return data ? Xml(QRVDMXml::of(*data)) : std::nullopt;
 }
@@ -43,19 +74,36 @@ QRVDMMiningTask::Xml QRVDMMiningTask::getValiData() const {
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getSettings() const {
+  if (parsedCheck() < 0) return std::nullopt;
   if (!task().miningSettings.contains()) return std::nullopt;
   return QRVDMXml::of(task().miningSettings.get());
 }
 
+const QRVMiningSettings &QRVDMMiningTask::getMiningSettings() const {
+  return getDocument().miningTask.get(0).miningSettings.get();
+}
+
+const std::vector<QRVMiningData> &QRVDMMiningTask::getMiningData() const {
+  return getDocument().miningTask.get(0).miningData.get();
+}
+
+std::optional<int32_t> QRVDMMiningTask::findMiningData(const QRVString &name) const {
+  const std::optional<int32_t> position = task().miningData.positionOf(name);
+  if (!position) return std::nullopt;
+  return *position - 1;
+}
+
 short QRVDMMiningTask::setErrorTable(const std::optional<QRVString> &table) {
+  if (beginChange() < 0) return QRV_ERROR;
   if (!table && !task().taskControl.contains()) return 0;
   return QRVDMTask::setErrorTable(table);
 }
 
 // ---- A new task ----------------------------------------------------------------------------------------------
 
-short QRVDMMiningTask::defTask(auto functionSettings, const Xml &trainData, const Xml &validData,
-                               const Xml &settings) {
+short QRVDMMiningTask::defTask(const Xml &trainData, const Xml &validData, const Xml &settings,
+                               int32_t kind) {
+  if (kind < CLUSTERING || kind > RULES) return QRV_SEVERE;
   if (!settings) return refuse(1264);
   if (!trainData) return refuse(1261);
   short rc = 0;
@@ -65,26 +113,37 @@ short QRVDMMiningTask::defTask(auto functionSettings, const Xml &trainData, cons
   if (rc < 0 || train.parse() < 0) return refuse(1265);
   QRVDMMiningData valid(rc, *this, validData.value_or(QRVDMXml()).text);
   if (rc < 0 || valid.parse() < 0) return refuse(1266);
+  completeFor(Kind(kind), how.openMiningSettings());
+  return defTask(train, valid, how, kind);
+}
 
-  if (!train.getDocument().miningData.contains()) return refuse(1261);
-  if (!how.getMiningSettings().logicalDataSpec.contains()) return refuse(1253);
-  ivDocument.reset();
-  QRVMiningSettings &own = ivDocument.miningTask.add().miningSettings.set(how.getMiningSettings());
-  (own.*functionSettings).open();
+short QRVDMMiningTask::defTask(const QRVDMMiningData &trainData, const QRVDMMiningData &validData,
+                               const QRVDMMiningSettings &settings, int32_t kind) {
+  if (kind < CLUSTERING || kind > RULES) return QRV_SEVERE;
+  if (settings.parsedAndContainerCheck() < 0) return refuse(1264);
+  if (!trainData.getDocument().miningData.contains()) return refuse(1261);
+  if (!settings.getMiningSettings().logicalDataSpec.contains()) return refuse(1253);
+  beginDefinition();
+  openTask().miningSettings.set(settings.getMiningSettings());
+  openTask().validData.reset();
 
-  const QRVMiningData first = named(train.getDocument().miningData.get(), "trainData");
+  QRVMiningData first = named(trainData.getMiningData(), trainName);
   if (setTrainData(first) < 0) return QRV_ERROR;
-  if (!valid.getDocument().miningData.contains()) return 0;
+  if (kind != CLASSIFICATION || !validData.getDocument().miningData.contains()) return 0;
+
+  QRVMiningData second = named(validData.getMiningData(), validName);
+  if (second.name.get() == first.name.get()) {  // the task would take the first for both
+    second.name.set(validName);
+    if (first.name.get() == validName) first.name.set(trainName);
+  }
   // What validates a tree has to be as good as what trains it: it passes the test in that place.
-  const QRVMiningData second = named(valid.getDocument().miningData.get(), "validData");
   if (setTrainData(second) < 0 || setTrainData(first) < 0) return QRV_ERROR;
-  QRVMiningTask &task = ivDocument.miningTask.open().front();
-  task.validData.set(*task.miningData.add(second).name.get());
+  openTask().validData.set(*openTask().miningData.add(second).name.get());
   return 0;
 }
 
 short QRVDMMiningTask::setTrainData(const QRVMiningData &data) {
-  QRVMiningTask &task = ivDocument.miningTask.open().front();
+  QRVMiningTask &task = openTask();
   task.miningData.reset();
   task.trainData.set(*task.miningData.add(data).name.get());
   return test();
@@ -92,6 +151,7 @@ short QRVDMMiningTask::setTrainData(const QRVMiningData &data) {
 
 // A categorical field may lie on whole numbers and texts, a numerical one on all numbers.
 short QRVDMMiningTask::test() const {
+  if (parsedCheck() < 0) return QRV_ERROR;
   if (!task().compliesToDTD() || ivDocument.hasDanglingReferences()) return refuse(1268);
   for (const QRVMiningData &data : task().miningData.get()) {
     std::map<QRVString, int32_t> sqlTypes;  // of the columns, by their aliases
@@ -117,24 +177,24 @@ bool QRVDMMiningTask::findUsageType(std::optional<QRVFieldUsageEntry::UsageType>
 
 // Fields without an entry are active.
 short QRVDMClusTask::defClusTask(const Xml &trainData, const Xml &settings) {
-  if (defTask(&QRVMiningSettings::clusSettings, trainData, {}, settings) < 0) return QRV_ERROR;
+  if (defTask(trainData, {}, settings, CLUSTERING) < 0) return QRV_ERROR;
   const QRVMiningSettings &own = task().miningSettings.get();
   const size_t entries = own.fieldUsageEntry.get().size();
   if (entries > 0 && entries >= own.logicalDataSpec.get().miningField.get().size() &&
       !findUsageType(QRVFieldUsageEntry::ACTIVE) && !findUsageType(std::nullopt))
     return refuse(1254);
-  if (own.minPercentData.contains() && !own.desiredExecutionTime.contains())
-    return exception(QRV_WARNING, QRV_MODELING, 1251), QRV_WARNING;
-  return 0;
+  if (!own.minPercentData.contains() || own.desiredExecutionTime.contains()) return 0;
+  exception(QRV_WARNING, QRV_MODELING, 1251);
+  return QRV_WARNING;
 }
 
 short QRVDMClasTask::defClasTask(const Xml &trainData, const Xml &validData, const Xml &settings) {
-  if (defTask(&QRVMiningSettings::clasSettings, trainData, validData, settings) < 0) return QRV_ERROR;
+  if (defTask(trainData, validData, settings, CLASSIFICATION) < 0) return QRV_ERROR;
   return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(1257);
 }
 
 short QRVDMRuleTask::defRuleTask(const Xml &trainData, const Xml &settings) {
-  if (defTask(&QRVMiningSettings::ruleSettings, trainData, {}, settings) < 0) return QRV_ERROR;
+  if (defTask(trainData, {}, settings, RULES) < 0) return QRV_ERROR;
   if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(1255);
   if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(1256);
   return 0;

@@ -4,49 +4,54 @@
 
 #include "QRVDMTask.h"
 
+class QRVDMMiningData;
+class QRVDMMiningSettings;
+
 class QRV_EXPORT QRVDMMiningTask : public QRVDMTask {
 public:
-  using QRVDMTask::QRVDMTask;
   using Xml = std::optional<QRVDMXml>;
+  enum Kind : int32_t { CLUSTERING, CLASSIFICATION, RULES };
+
+  using QRVDMTask::QRVDMTask;
+  // Puts two parsed values side by side. Unlike defTask it does not make the data the training data.
+  QRVDMMiningTask(short &rc, const QRVDMBase &call, const QRVDMMiningData &data,
+                  const QRVDMMiningSettings &settings);
+
+  // Gives the task its data and settings, and tests it. Only classification looks at the validation data, which
+  // may be empty. -3 for an unknown kind. Settings in a text need not say anything about the mining function.
+  short defTask(const Xml &trainData, const Xml &validData, const Xml &settings, int32_t kind);
+  short defTask(const QRVDMMiningData &trainData, const QRVDMMiningData &validData,
+                const QRVDMMiningSettings &settings, int32_t kind);
+  // Refuses a task that is incomplete, or has a field on a column whose type does not suit it.
+  short test() const;
 
   Xml getTrainData() const;
   Xml getValiData() const;
   Xml getSettings() const;
-  // Without a table, a task that says nothing about tables stays as it is.
-  short setErrorTable(const std::optional<QRVString> &table);
-
-  short run() override;
-
-protected:
-  // Begins the task anew, with the settings of one mining function, which may be empty.
-  short defTask(auto functionSettings, const Xml &trainData, const Xml &validData, const Xml &settings);
+  const QRVMiningSettings &getMiningSettings() const;
+  const std::vector<QRVMiningData> &getMiningData() const;
+  std::optional<int32_t> findMiningData(const QRVString &name) const;  // its index there
   // Whether the settings have a field for this use; without a type, a field that says nothing of its use.
   bool findUsageType(std::optional<QRVFieldUsageEntry::UsageType> type) const;
 
-  // The class and the mining function, for the trace.
-  struct Names {
-    const char *task, *function;
-  };
-  virtual Names names() const { return {"QRVDMMiningTask", "mining"}; }
-  // Builds the model with the engine of the mining function (QRVDMMiningTaskRun.cpp).
-  virtual short buildModel();
+  // Without a table, a task that says nothing about tables stays as it is.
+  short setErrorTable(const std::optional<QRVString> &table);
 
-  template <class Parameters>
-  short buildWith(const char *parameterClass, auto result, auto engine);
+protected:
+  Names names() const override { return {"QRVDMMiningTask", "mining"}; }
+  short buildModel() override;
 
   const QRVMiningTask &task() const { return ivDocument.miningTask.get(0); }
 
 private:
+  ParseRules parseRules() const override { return {"<DataMining><MiningTask/></DataMining>"}; }
   short completeParse() override;
+  QRVMiningTask &openTask() { return ivDocument.miningTask.open().front(); }
   const QRVXMLChild<QRVTaskControl> &taskControl() const override { return task().taskControl; }
-  QRVTaskControl &openTaskControl() override {
-    return ivDocument.miningTask.open().front().taskControl.open();
-  }
+  QRVTaskControl &openTaskControl() override { return openTask().taskControl.open(); }
 
   Xml getData(const std::optional<QRVString> &name, int32_t missingMessage) const;
   short setTrainData(const QRVMiningData &data);  // as the only data
-  short test() const;
-  short startRun();
 };
 
 class QRV_EXPORT QRVDMClusTask : public QRVDMMiningTask {

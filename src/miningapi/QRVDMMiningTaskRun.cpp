@@ -1,5 +1,6 @@
-// How a build task builds its model: the parameter object of its mining function reads the task once more, for the
-// engine, and the engine makes the model.
+// How a task runs: the parameter object of its mining function reads the task once more, for the engine, and the
+// engine makes the model.
+#include "QRVDMClasTestTask.h"
 #include "QRVDMMiningTask.h"
 #include "QRVTrace.h"
 #include "qrvDemogrClusterBuild.h"
@@ -14,8 +15,8 @@ short failed(const char *what, short rc) {
 
 }  // namespace
 
-short QRVDMMiningTask::run() {
-  QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Entering run() method of " << names().task << "...\n");
+short QRVDMTask::run() {
+  QRVTRACE(QRV_MODELING, QRVTRC_MOST, names().entry << names().task << "...\n");
   short rc = startRun();
   if (rc >= 0) rc = buildModel();
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, names().task << "::run() clean up...");
@@ -24,30 +25,43 @@ short QRVDMMiningTask::run() {
 }
 
 // From the end of this on, messages and progress go into the tables of the task.
-short QRVDMMiningTask::startRun() {
-  // An empty text is a task without content: the parameters tell what it lacks.
-  if (ivXml.isEmpty()) {
-    ivXml = QRVDMXml::of(ivDocument).text;
-  } else if (parse() < 0) {
+short QRVDMTask::startRun() {
+  if (beginChange() < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "could not parse the " << names().function << " task...");
     return refuse(1259);
   }
   if (!ivDatabase) return refuse(1052);
-  short rc = error()->init();
+  useTables();
+  short rc = init();
   if (rc < 0) return failed("could not initialize the error object...", rc);
-  rc = error()->initStatus(true);
+  rc = initStatus(true);
   if (rc < 0) return failed("could not initialize the progress indicator...", rc);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "error and progress was initialized successfully...");
   return rc;
 }
 
+short QRVDMClasTestTask::buildModel() {
+  if (!task().modelLocator.contains()) return failed("could not found an input model...", refuse(1263));
+  const std::unique_ptr<QRVHeadedModel> input = QRVHeadedModel::fromDb(*ivDatabase, locator());
+  if (!input) {
+    const short rc = refuse(1800, {getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
+    return failed("could not create an Headedmodel from given input model...", rc);
+  }
+  const std::optional<std::string_view> pmml = input->getPMMLUTF16BEInBuffer();
+  if (!pmml) {
+    error()->synchronizeWithKernelError();
+    return QRV_ERROR;
+  }
+  return refuse(1054);  // there is no engine yet
+}
+
 // The layers below raise their messages for the thread; the task takes over the last one after each step.
 template <class Parameters>
-short QRVDMMiningTask::buildWith(const char *parameterClass, auto result, auto engine) {
+short QRVDMTask::buildWith(const char *parameterClass, auto result, auto engine, auto... moreArguments) {
   const char *function = names().function;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Create a new " << parameterClass << " object...\n");
   short rc = 0;
-  Parameters parameters(rc, ivXml, *ivDatabase);
+  Parameters parameters(rc, ivXml, *ivDatabase, moreArguments...);
   error()->synchronizeWithKernelError();
   if (rc < 0) return failed("could not create a new parameter object\n", rc);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, function << " parameter object was created successfully...");

@@ -2,35 +2,45 @@
 
 #include "QRVTrace.h"
 
-void QRVDMTask::useTables() const {
-  if (!taskControl().contains()) {
-    QRVTRACE(QRV_MODELING, QRVTRC_MOST, "no task control found ");
-    return;
-  }
-  const QRVString errorTable = taskControl().get().errorTable.get().value_or("");
-  const QRVString progressTable = taskControl().get().progressTable.get().value_or("");
+void QRVDMTask::setXml(const QRVString &xml) {
+  resetErrorState();
+  QRVDMValue::setXml(xml);
+}
+
+void QRVDMTask::useTables() {
+  if (!taskControl().contains()) return;
+  const QRVTaskControl &tables = taskControl().get();
+  setDatabaseInfo(tables.errorTable.get().value_or(""), tables.progressTable.get().value_or(""), ivDatabase);
+}
+
+void QRVDMTask::traceTables() const {
+  if (!taskControl().contains()) return;
+  const QRVTaskControl &tables = taskControl().get();
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "we have found a task control...");
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "error table   : " << errorTable);
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "progress table: " << progressTable);
-  error()->setDatabaseInfo(errorTable, progressTable, ivDatabase);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "error table   : " << tables.errorTable.get().value_or(""));
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "progress table: " << tables.progressTable.get().value_or(""));
 }
 
 short QRVDMTask::setErrorTable(const std::optional<QRVString> &table) {
+  if (beginChange() < 0) return QRV_ERROR;
   table ? openTaskControl().errorTable.set(*table) : openTaskControl().errorTable.reset();
   return 0;
 }
 
 short QRVDMTask::setProgressTable(const std::optional<QRVString> &table) {
+  if (beginChange() < 0) return QRV_ERROR;
   table ? openTaskControl().progressTable.set(*table) : openTaskControl().progressTable.reset();
   return 0;
 }
 
 std::optional<QRVString> QRVDMTask::getErrorTable() const {
-  if (!taskControl().contains()) refuse(1250, {"getErrorTable"});
+  if (parsedCheck() < 0) return std::nullopt;
+  if (!taskControl().contains()) return refuseAnswer(1250, {__func__});
   return taskControl().get().errorTable.get();
 }
 
 std::optional<QRVString> QRVDMTask::getProgressTable() const {
-  if (!taskControl().contains()) refuse(1250, {"getProgressTable"});
+  if (parsedCheck() < 0) return std::nullopt;
+  if (!taskControl().contains()) return refuseAnswer(1250, {__func__});
   return taskControl().get().progressTable.get();
 }

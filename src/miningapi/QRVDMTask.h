@@ -1,8 +1,7 @@
 // A task: a value that a stored procedure can run. While it runs it reports into two tables that it names, an error
 // table and a progress table; either may be missing.
 //
-//   QRVDMClusTask task(rc, manager, xml);
-//   task.setDBInfo(*manager.getDatabaseDescr());
+//   QRVDMClusTask task(rc, manager, xml, *manager.getDatabaseDescr());
 //   task.setModelId("m1");
 //   if (task.run() >= 0) store(task.getModel());
 #pragma once
@@ -14,14 +13,19 @@
 class QRV_EXPORT QRVDMTask : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
+  QRVDMTask(short &rc, const QRVDMBase &call, const QRVString &xml, QRVHRXDatabaseDescrCS &database)
+      : QRVDMValue(rc, call, xml), ivDatabase(&database) {}
+
+  void setXml(const QRVString &xml);
 
   // ---- A run -------------------------------------------------------------------------------------------------
   // The connection on which the task reads its data; it must outlive the task.
   void setDBInfo(QRVHRXDatabaseDescrCS &database) { ivDatabase = &database; }
   // The name that the model gets.
   void setModelId(const QRVString &id) { ivModelId = id; }
-  // Reads the task and does its work. A negative status is told by the error object.
-  virtual short run() = 0;
+  // Does the work of the task, after a parse if it is still text. The engine reads the text: a change reaches
+  // it through buildXml. A negative status is told by the error object.
+  short run();
   // What the run has produced; null without success. It stays the task's.
   QRVHeadedModel *getModel() const { return ivModel.get(); }
 
@@ -36,8 +40,22 @@ protected:
   // The element of the task that names the tables.
   virtual const QRVXMLChild<QRVTaskControl> &taskControl() const = 0;
   virtual QRVTaskControl &openTaskControl() = 0;
-  // From here on messages and progress go into the tables of the task.
-  void useTables() const;
+  // Tells the error object about them.
+  void useTables();
+  void traceTables() const;
+
+  // ---- The steps of a run (QRVDMTaskRun.cpp) ---------------------------------------------------------------
+  // The class and the mining function, for the trace.
+  struct Names {
+    const char *task, *function;
+    const char *entry = "Entering run() method of ";
+  };
+  virtual Names names() const = 0;
+  short startRun();
+  // Makes the model with the engine of the task.
+  virtual short buildModel() = 0;
+  template <class Parameters>
+  short buildWith(const char *parameterClass, auto result, auto engine, auto... moreArguments);
 
   QRVHRXDatabaseDescrCS *ivDatabase = nullptr;
   QRVString ivModelId;

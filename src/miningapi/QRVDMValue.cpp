@@ -12,38 +12,99 @@ QRVDMXml QRVDMXml::of(const QRVXMLElement &element) {
 
 QRVDMValue::QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
                        const QRVString &codePage, const QRVString &xml, const QRVCallId &callId)
-    : QRVDMBase(rc, callType, callName, locale, codePage, callId), ivXml(xml) {}
+    : QRVDMBase(rc, callType, callName, locale, codePage, callId),
+      ivXml(xml.isEmpty() ? QRVString(ParseRules().emptyValue) : xml),
+      ivIsParsed(xml.isEmpty()) {}
 
 QRVDMValue::QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml)
     : QRVDMValue(rc, call.getCallType(), call.getCallName(), call.getLocale(), call.getCodePage(), xml,
                  call.getCallId()) {}
 
-short QRVDMValue::parse() {
+// ---- From text to elements, and back ----------------------------------------------------------------------
+
+void QRVDMValue::setXml(const QRVString &xml) {
+  ivXml = xml;
   ivDocument.reset();
-  if (QRVXMLElement::escapeAttrValues(ivXml) < 0) return refuse(1183);
-  const short rc = ivDocument.parseString(ivXml);
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << rc);
-  switch (rc) {
-    case 0:
-      return completeParse();
-    case 1:
-      return refuse(1182);
-    case -2:
-      return refuse(1181);
-    default:
-      return refuse(malformedMessage());
-  }
+  ivIsParsed = false;
 }
 
-std::optional<QRVDMXml> QRVDMValue::buildXml() const {
+short QRVDMValue::parse() {
+  resetErrorState();
+  ivStatus = 0;
+  ivDocument.reset();
+  ivIsParsed = false;
+  if (readText() < 0) {
+    ivDocument.reset();
+    return QRV_ERROR;
+  }
+  ivIsParsed = true;
+  return completeParse();
+}
+
+short QRVDMValue::readText() {
+  const ParseRules rules = parseRules();
+  if (rules.tracesText) QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivXml);
+  if (ivXml.isEmpty()) ivXml = rules.emptyValue;
+  if (QRVXMLElement::escapeAttrValues(ivXml) < 0) return refuse(1183);
+
+  const short result = ivDocument.parseString(ivXml);
+  if (rules.tracesResult) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
+  if (result == 1) {
+    refuse(1182);
+  } else if (result == -2) {
+    refuse(1181);
+  } else if (result != 0) {
+    refuse(rules.malformedMessage);
+  }
+  if (rules.tracesResultAgain) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
+  return result == 0 ? 0 : QRV_ERROR;
+}
+
+std::optional<QRVDMXml> QRVDMValue::buildXml() {
+  if (beginChange() < 0) return std::nullopt;
+  return writeText();
+}
+
+std::optional<QRVDMXml> QRVDMValue::writeText() {
   QRVDMXml xml = QRVDMXml::of(ivDocument);
   // Tabs and line ends stand there as entities.
   const auto hasNoPlace = [](char16_t unit) { return unit < ' ' || unit >= 0xFFFE; };
-  if (std::ranges::any_of(xml.text.asUTF16(), hasNoPlace)) return refuse(malformedMessage()), std::nullopt;
+  if (std::ranges::any_of(xml.text.asUTF16(), hasNoPlace)) return refuseAnswer(parseRules().malformedMessage);
+  ivXml = xml.text;
   return xml;
 }
 
+// ---- How operations begin and fail ------------------------------------------------------------------------
+
+short QRVDMValue::beginChange() {
+  if (!ivIsParsed) return parse();
+  beginDefinition();
+  return 0;
+}
+
+void QRVDMValue::beginDefinition() {
+  resetErrorState();
+  ivStatus = 0;
+  ivIsParsed = true;
+}
+
+short QRVDMValue::parsedCheck() const {
+  ivStatus = 0;
+  return ivIsParsed ? 0 : refuse(1111);
+}
+
+const QRVDataMining &QRVDMValue::getDocument() const {
+  parsedCheck();
+  return ivDocument;
+}
+
 short QRVDMValue::refuse(int32_t number, const QRVInserts &inserts) const {
+  ivStatus = QRV_ERROR;
   exception(QRV_ERROR, QRV_MODELING, number, inserts);
   return QRV_ERROR;
+}
+
+QRVDMNoAnswer QRVDMValue::refuseAnswer(int32_t number, const QRVInserts &inserts) const {
+  refuse(number, inserts);
+  return {};
 }

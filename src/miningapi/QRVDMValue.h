@@ -1,59 +1,110 @@
-// What stands for one SQL value of a mining type, or for one task: the text of a "DataMining" document, read into
-// its elements. A class of values has nothing but its operations:
+// What stands for one SQL value of a mining type, or for one task: the text of a "DataMining" document, and
+// the elements that are read from it. A class of values has nothing but its operations:
 //
 //   QRVDMMiningData data(rc, call, xml);  // call: any object of the same call
-//   if (rc < 0 || data.parse() < 0 || data.setWhereClause("AGE > 30") < 0) return ...
+//   if (rc < 0 || data.setWhereClause("AGE > 30") < 0) return ...
 //   std::optional<QRVDMXml> xml = data.buildXml();
 //
-// An operation that changes the value returns a status, negative for a refusal, after which the value is no good. An
-// operation that answers returns std::optional, which is empty for what is absent and for a refusal; getStatus tells
-// the two apart. The reason of a refusal has been raised in both cases.
+// An operation that changes the value begins with beginChange, which parses a value that is still text. It
+// returns a status, negative for a refusal, after which the value is no good. It changes the elements; the
+// text follows with buildXml.
+//
+// An operation that answers is const, and begins with parsedCheck, which refuses a value that is still text.
+// Its answer is empty for what is absent and for a refusal; getStatus tells the two apart.
 #pragma once
 
 #include "QRVDMBase.h"
 #include "QRVDataMining.h"
 
-// The text of a mining value on its way into or out of an operation of another one. It may also be a single child
-// of the document, such as "<MiningData>...</MiningData>".
+// The text of a mining value on its way into or out of an operation of another one. It may also be a single
+// child of the document, such as "<MiningData>...</MiningData>".
 struct QRV_EXPORT QRVDMXml {
   QRVString text;
 
   static QRVDMXml of(const QRVXMLElement &element);
 };
 
+// The answer to a question that is refused: an empty std::optional or a null pointer.
+struct QRVDMNoAnswer {
+  template <class Answer>
+  operator std::optional<Answer>() const {
+    return std::nullopt;
+  }
+  template <class Element>
+  requires std::is_class_v<Element>
+  operator const Element *() const { return nullptr; }
+};
+
 class QRV_EXPORT QRVDMValue : public QRVDMBase {
 public:
-  // An empty text is a value without content.
+  // An empty text is a value without content, which needs no parse.
   QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
              const QRVString &codePage, const QRVString &xml, const QRVCallId &callId = {});
   // For the same call, with its call id.
   QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml);
   virtual ~QRVDMValue() = default;
 
-  // Reads the text; before this the value has no content. People may write '<', '>' and '&' as they are in it.
+  // Reads the text anew. People may write '<', '>' and '&' as they are in it.
   short parse();
-  // Refuses to write what nobody could read again: XML has no place for control characters.
-  std::optional<QRVDMXml> buildXml() const;
-  const QRVDataMining &getDocument() const { return ivDocument; }
+  // Writes the text from the elements. Refuses what nobody could read again: XML has no place for control
+  // characters.
+  virtual std::optional<QRVDMXml> buildXml();
+
+  short parsedCheck() const;
+  const QRVDataMining &getDocument() const;  // after parsedCheck; blank when that refuses
+  // Negative when the last operation was refused. An answer leaves the message of an earlier refusal alone.
+  short getStatus() const { return ivStatus; }
 
 protected:
+  // In what the classes of values differ when they parse.
+  struct ParseRules {
+    const char *emptyValue = "<DataMining></DataMining>";  // is read in place of an empty text
+    int32_t malformedMessage = 1180;
+    bool tracesText = false;
+    bool tracesResult = true;        // of the parser
+    bool tracesResultAgain = false;  // behind its message
+  };
+  virtual ParseRules parseRules() const { return {}; }
   // What a class does with the document that has been read.
   virtual short completeParse() { return 0; }
-  // For a text that is no XML.
-  virtual int32_t malformedMessage() const { return 1180; }
 
-  // Raises an error of this API and returns its status.
+  void setXml(const QRVString &xml);  // the value is text again
+  bool isParsed() const { return ivIsParsed; }
+  // Clears the last message. Negative when the text does not parse.
+  short beginChange();
+  // For a change that makes the value anew: a text that has not been parsed counts no more.
+  void beginDefinition();
+  std::optional<QRVDMXml> writeText();
+
+  // Both raise an error of this API.
   short refuse(int32_t number, const QRVInserts &inserts = {}) const;
-  // The name of an element at a position from 1. The message about a wrong one gets the position and their number.
+  QRVDMNoAnswer refuseAnswer(int32_t number, const QRVInserts &inserts = {}) const;
+
+  // -2 when the element of the value is absent or incomplete, 1 when something in the document names what is
+  // not there, else 0. No message tells.
+  template <class Element>
+  short testOf(const QRVXMLChild<Element> &element) const {
+    if (!element.contains() || !element.get().compliesToDTD()) return QRV_ERROR;
+    return ivDocument.hasDanglingReferences() ? QRV_WARNING : 0;
+  }
+  // The name of an element at a position from 1. The message about a wrong one gets the position and their
+  // number.
   template <class Element>
   std::optional<QRVString> nameAt(const QRVXMLList<Element> &elements, int32_t position,
                                   int32_t message) const {
-    if (position < 1) return refuse(1104), std::nullopt;
+    if (position < 1) return refuseAnswer(1104);
+    if (parsedCheck() < 0) return std::nullopt;
     const std::optional<QRVString> name = elements.get(position - 1).name.get();
-    if (!name) refuse(message, {position, elements.get().size()});
+    if (!name) return refuseAnswer(message, {position, elements.get().size()});
     return name;
   }
 
-  QRVString ivXml;  // as it was given, with entities where they are needed
-  QRVDataMining ivDocument;
+  QRVString ivXml;           // as it was given or last written, with entities where they are needed
+  QRVDataMining ivDocument;  // blank while the value is text
+
+private:
+  short readText();
+
+  bool ivIsParsed;
+  mutable short ivStatus = 0;
 };

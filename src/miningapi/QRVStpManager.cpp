@@ -12,7 +12,9 @@ QRVStpManager::QRVStpManager(short &rc, const QRVString &callName, const QRVStri
 
 // Messaging starts before there is a connection, to report why there may be none, and again to work on it.
 short QRVStpManager::stpInit() {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Calling QRVStpManager::stpInit()");
   ivDatabase = std::make_unique<QRVHRXDatabaseDescrCS>(QRVHRXDatabaseDescrCS::ofCaller);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Database descriptor successfully created.");
   if (!ivDatabase->DbConnect()) {
     ivDatabase.reset();
     exception(QRV_ERROR, QRV_MODELING, 1052);
@@ -40,7 +42,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   if (rc < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "QRVStpManager: run was not successful...");
     // Without an error of its own it would look like a success or a warning.
-    if (task.getStatus() >= 0) task.exception(QRV_ERROR, QRV_MODELING, 1054);
+    if (task.error()->getErrorSeverity() >= 0) task.exception(QRV_ERROR, QRV_MODELING, 1054);
     ivAnswer.set(task.error());
     return rc;
   }
@@ -52,7 +54,8 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
     return QRV_ERROR;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
-  rc = task.getModel()->copyHeadedModelIntoDb(*ivDatabase, model);
+  rc = task.getModel()->copyHeadedModelIntoDb(
+      *ivDatabase, {model.tableName, model.lobColName, model.lobIdColName, model.lobId});
   if (rc < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Could not write the model into the database.");
     error()->synchronizeWithKernelError();

@@ -41,6 +41,15 @@ QRVHMDLTransferStruct describe(const QRVDResult &result) {
   return known;
 }
 
+// Nothing for a locator that lacks one of its parts, which has been raised.
+std::optional<QRVLobLocator> rowOf(const QRVModelLocator &locator) {
+  const QRVLobLocator row = {locator.tableName.get().value_or(""), locator.modelCol.get().value_or(""),
+                             locator.idCol.get().value_or(""), locator.id.get().value_or("")};
+  if (locator.compliesToDTD()) return row;
+  fail(1804, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
+  return std::nullopt;
+}
+
 }  // namespace
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &result) {
@@ -59,11 +68,13 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &res
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,
-                                                       const QRVLobLocator &locator) {
+                                                       const QRVModelLocator &locator) {
+  const std::optional<QRVLobLocator> row = rowOf(locator);
+  if (!row) return nullptr;
   QRVTRACE(QRV_MODELING, QRVTRC_MOST,
-           "Reading from DB, Name=" << locator.tableName << " ModelCol=" << locator.lobColName
-                                    << " IdCol=" << locator.lobIdColName << " Id=" << locator.lobId);
-  auto bytes = QRVDBLobHandler(database).readLOBIntoBuffer(locator);
+           "Reading from DB, Name=" << row->tableName << " ModelCol=" << row->lobColName
+                                    << " IdCol=" << row->lobIdColName << " Id=" << row->lobId);
+  auto bytes = QRVDBLobHandler(database).readLOBIntoBuffer(*row);
   return bytes ? fromBuffer(std::move(*bytes)) : nullptr;
 }
 
@@ -111,14 +122,16 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
   return fromStored(packer.finish(found.ivModelType, found.ivModelName.value_or("")));
 }
 
-short QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator) {
+short QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {
+  constexpr short incompleteLocator = -15;
+  const std::optional<QRVLobLocator> row = rowOf(locator);
+  if (!row) return incompleteLocator;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
-           "copy headed model into DB, name=" << locator.tableName << ", modelcol=" << locator.lobColName
-                                              << ", idcol=" << locator.lobIdColName
-                                              << ", id=" << locator.lobId);
+           "copy headed model into DB, name=" << row->tableName << ", modelcol=" << row->lobColName
+                                              << ", idcol=" << row->lobIdColName << ", id=" << row->lobId);
   const QRV_ResultType kind = getType();
   if (ivTransfer.ivRC < 0) return QRV_ERROR;
-  return QRVDBLobHandler(database).writeLOBFromBuffer(locator, ivHeadedModel, kind);
+  return QRVDBLobHandler(database).writeLOBFromBuffer(*row, ivHeadedModel, kind);
 }
 
 short QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {

@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "QRVDBLobHandler.h"
+#include "QRVDataMining.h"
 #include "QRVHMDLScan.h"
 
 class QRVDResult;
@@ -23,12 +24,12 @@ public:
   // PMML document.
   static std::unique_ptr<QRVHeadedModel> fromResult(const QRVDResult &result);
   static std::unique_ptr<QRVHeadedModel> fromDb(QRVHRXDatabaseDescrCS &database,
-                                                const QRVLobLocator &locator);
+                                                const QRVModelLocator &locator);
   static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes);
   static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName);
 
   // Each puts the model in the place of what was there, and returns 0 or a negative status.
-  short copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &locator);
+  short copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
   short copyHeadedModelIntoFile(const QRVString &fileName);
 
   // The stored form, and the document in UTF-16BE without a byte order mark. The bytes stay the model's and

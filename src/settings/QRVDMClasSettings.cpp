@@ -9,6 +9,7 @@ constexpr const char *costMatrixName = "costMatrix";
 
 short QRVDMClasSettings::setCostMat(const Text &table, const Text &actualCol, const Text &predictedCol,
                                     const Text &weightCol) {
+  if (beginChange() < 0) return QRV_ERROR;
   const bool isRemoved = !table && !actualCol && !predictedCol && !weightCol;
   if (!isRemoved && !(table && actualCol && predictedCol && weightCol)) return refuse(1239);
 
@@ -24,6 +25,6 @@ short QRVDMClasSettings::setCostMat(const Text &table, const Text &actualCol, co
 
 QRVDMClasSettings::Text QRVDMClasSettings::getOfCostMat(Text (QRVDMMiningSettings::*column)(const QRVString &)
                                                             const) const {
-  const Text name = getMiningSettings().clasSettings.get().costMatrix.get();
+  const Text name = settings().clasSettings.get().costMatrix.get();
   return name ? (this->*column)(*name) : std::nullopt;
 }

@@ -23,14 +23,14 @@ public:
   Text getTarget() const { return getUsageType(QRVFieldUsageEntry::TARGET); }
 
   short setCostRate(std::optional<double> percent) { return set(__func__, costRate, percent); }
-  std::optional<double> getCostRate() const { return costRate.in(getMiningSettings()).get(); }
+  std::optional<double> getCostRate() const { return costRate.in(settings()).get(); }
   // Where the tree stops to grow: at nodes with this share of one class, with fewer records, or this deep.
   short setMaxPurity(std::optional<double> percent) { return set(__func__, maxPurity, percent); }
-  std::optional<double> getMaxPurity() const { return maxPurity.in(getMiningSettings()).get(); }
+  std::optional<double> getMaxPurity() const { return maxPurity.in(settings()).get(); }
   short setMaxTreeDepth(std::optional<int32_t> depth) { return set(__func__, maxTreeDepth, depth); }
-  std::optional<int32_t> getMaxTreeDepth() const { return maxTreeDepth.in(getMiningSettings()).get(); }
+  std::optional<int32_t> getMaxTreeDepth() const { return maxTreeDepth.in(settings()).get(); }
   short setMinRecords(std::optional<int32_t> records) { return set(__func__, minRecords, records); }
-  std::optional<int32_t> getMinRecords() const { return minRecords.in(getMiningSettings()).get(); }
+  std::optional<int32_t> getMinRecords() const { return minRecords.in(settings()).get(); }
 
   // What it costs to predict one class for another: a table, and its columns. There is all of it or none.
   short setCostMat(const Text &table, const Text &actualCol, const Text &predictedCol, const Text &weightCol);

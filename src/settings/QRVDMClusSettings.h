@@ -16,10 +16,10 @@ public:
 
   // With 0 the engine decides.
   short setMaxNOClus(std::optional<int32_t> number) { return set(__func__, maxNOClus, number); }
-  std::optional<int32_t> getMaxNOClus() const { return maxNOClus.in(getMiningSettings()).get(); }
+  std::optional<int32_t> getMaxNOClus() const { return maxNOClus.in(settings()).get(); }
   // How similar records have to be to share a cluster.
   short setSimThresh(std::optional<double> threshold) { return set(__func__, simThresh, threshold); }
-  std::optional<double> getSimThresh() const { return simThresh.in(getMiningSettings()).get(); }
+  std::optional<double> getSimThresh() const { return simThresh.in(settings()).get(); }
 
 protected:
   std::optional<int32_t> convertUsageTypeToDTD(int32_t code) const override;

@@ -19,11 +19,11 @@ public:
   using QRVDMMiningSettings::QRVDMMiningSettings;
 
   short setMinSupport(std::optional<double> percent) { return set(__func__, minSupport, percent); }
-  std::optional<double> getMinSupport() const { return minSupport.in(getMiningSettings()).get(); }
+  std::optional<double> getMinSupport() const { return minSupport.in(settings()).get(); }
   short setMinConf(std::optional<double> percent) { return set(__func__, minConf, percent); }
-  std::optional<double> getMinConf() const { return minConf.in(getMiningSettings()).get(); }
+  std::optional<double> getMinConf() const { return minConf.in(settings()).get(); }
   short setMaxRuleLen(std::optional<int32_t> items) { return set(__func__, maxRuleLen, items); }
-  std::optional<int32_t> getMaxRuleLen() const { return maxRuleLen.in(getMiningSettings()).get(); }
+  std::optional<int32_t> getMaxRuleLen() const { return maxRuleLen.in(settings()).get(); }
 
   // The field that tells which records belong together, and the one that has the items.
   short setGroup(const Text &field) { return setUsageType(__func__, field, QRVFieldUsageEntry::GROUP); }
@@ -41,10 +41,9 @@ public:
 
 private:
   const QRVItemConstraints &getConstraints() const {
-    return getMiningSettings().ruleSettings.get().itemConstraints.get();
+    return settings().ruleSettings.get().itemConstraints.get();
   }
   QRVItemConstraints &openConstraints() {
     return openMiningSettings().ruleSettings.open().itemConstraints.open();
   }
-  void removeConstraintsWithoutItem();
 };

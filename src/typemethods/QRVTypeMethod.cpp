@@ -2,30 +2,6 @@
 
 #include <cstring>
 
-namespace {
-
-// What the methods that trace write behind their names at each moment. People search for these lines.
-struct {
-  std::string_view method;
-  const char *texts[5];  // in the order of QRVMethodCall::Moment
-} constexpr traceLines[] = {
-    {"udf_defMiningData", {": xmlIn=", nullptr, nullptr, ": xmlOut=", " returns NULL"}},
-    {"udf_genLogDataSpec", {": xmlIn=", nullptr, nullptr, ": xmlOut=", nullptr}},
-    {"udf_setColumns",
-     {nullptr, ": rc after parse = ", ": rc after setColumns = ", ": xmlOut=", ": NULL input, xmlOut="}},
-    {"udf_setWhereClause", {nullptr, nullptr, nullptr, ": xmlOut=", nullptr}},
-    {"udf_setFldAlias", {": xmlIn=", nullptr, nullptr, ": xmlOut=", ": xmlOut="}},
-    {"udf_getWhereClause", {": xmlIn=", nullptr, nullptr, ": xmlOut=", nullptr}},
-    {"udf_getNOColumns", {nullptr, ": rc after parse = ", ": rc=", ": *pOut=", nullptr}},
-    {"udf_addDataSpecFld",
-     {": xmlIn=", ": rc after parse = ", nullptr, ": xmlOut=", ": NULL input, xmlOut="}},
-    {"udf_setFieldType",
-     {": xmlIn =", ": rc after parse = ", nullptr, ": xmlOut=", ": fieldName NULL, xmlOut="}},
-    {"udf_getFieldType", {": xmlIn=", ": rc after parse = ", nullptr, ": *pOut=", nullptr}},
-};
-
-}  // namespace
-
 void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Shape shape,
                         void (*work)(QRVMethodCall &)) {
   const QRVNewHandler newHandler;
@@ -73,22 +49,22 @@ bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {
 }
 
 // The length of the result is its room at first.
-void QRVMethodCall::give(const QRVDMXml &value, uint32_t, Moment moment) const {
+void QRVMethodCall::give(const QRVDMXml &value, const char *traceText, uint32_t) const {
   auto *clob = static_cast<QRVClob *>(ivResult);
   const uint32_t length = value.text.length();
   if (length > clob->length) return refuse(5000, {length, clob->length});
   std::memcpy(clob->text, value.text.c_str(), length);
   clob->length = length;
   setResultIndicators(0);
-  trace(moment, value.text);
+  trace(traceText, value.text);
 }
 
-void QRVMethodCall::give(const QRVString &text, uint32_t room) const {
+void QRVMethodCall::give(const QRVString &text, const char *traceText, uint32_t room) const {
   const uint32_t length = text.length();
   if (length >= room) return refuse(5003, {length, room});
   std::memcpy(ivResult, text.c_str(), length + 1);
   setResultIndicators(0);
-  trace(OUTPUT, text);
+  trace(traceText, text);
 }
 
 void QRVMethodCall::setResultIndicators(int16_t value) const {
@@ -101,12 +77,4 @@ void QRVMethodCall::refuse(int32_t number, const QRVInserts &inserts) const {
   QRVDMError error(rc, QRV_CALL_SQL, ivName, QRVString::getDefaultLocale(), ivCodePage, QRVCallId());
   error.exception(QRV_ERROR, QRV_MODELING, number, inserts);
   ivAnswer.set(&error);
-}
-
-const char *QRVMethodCall::traceText(Moment moment) const {
-  if (!QRVTrace::isEnabled(QRV_MODELING, QRVTRC_ALL)) return nullptr;
-  for (const auto &[method, texts] : traceLines) {
-    if (method == ivMethod) return texts[moment];
-  }
-  return nullptr;
 }

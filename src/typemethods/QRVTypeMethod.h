@@ -5,8 +5,8 @@
 //   QRV_METHOD(udf_setFldAlias, setFldAlias);
 //   QRV_METHOD(udf_getWhereClause, getWhereClause, .room = 32672);
 //
-// An operation that returns a status changes the value, and the method returns the changed value. What any other
-// operation returns is the answer of the method; an empty std::optional is NULL.
+// What a const operation returns is the answer of the method; an empty std::optional is NULL. Any other operation
+// changes the value and returns a status, and the method returns the changed value.
 //
 // A NULL argument reaches the operation only as an empty std::optional. For an argument of any other type the method
 // ends without a look at the value: one that changes it returns it as it came, one that answers returns NULL.
@@ -28,6 +28,16 @@
 #include "QRVServerCall.h"
 #include "QRVTrace.h"
 
+// The lines that a method traces: what stands between its name and the value, at each moment of a call.
+// People search for these lines.
+struct QRVMethodTrace {
+  const char *input = nullptr;      // SELF
+  const char *parsed = nullptr;     // the status of the parse
+  const char *changed = nullptr;    // the status of an operation that changes the value
+  const char *output = nullptr;     // the result
+  const char *nullInput = nullptr;  // the result, if any, for a NULL that the operation doesn't take
+};
+
 // What the types of an operation can't say.
 struct QRVMethodRules {
   enum NullKey { USUAL, RETURNS_NULL, RETURNS_ONE };
@@ -35,6 +45,7 @@ struct QRVMethodRules {
   uint32_t room = 128;       // bytes for a VARCHAR answer, its NUL included
   bool ignoresSelf = false;  // a definition: it begins with an empty value
   NullKey nullKey = USUAL;   // what the method does about a NULL argument that the operation doesn't take
+  QRVMethodTrace trace = {};
 };
 
 template <size_t size>
@@ -88,7 +99,10 @@ public:
   template <class Type>
   bool accepts(const std::optional<Type> &input) const {
     if constexpr (requires { input->isKnown(); }) {
-      if (!input->isKnown()) return refuse(5001, {input->given}), false;
+      if (!input->isKnown()) {
+        refuse(5001, {input->given});
+        return false;
+      }
     }
     return true;
   }
@@ -96,25 +110,20 @@ public:
   // Tells the server about a status other than 0. False for an error.
   bool passes(const QRVDMBase &value, short rc) const;
 
-  // A few methods trace what they do.
-  enum Moment { INPUT, PARSED, DONE, OUTPUT, UNCHANGED };
-  template <class... Values>
-  void trace(Moment moment, const Values &...values) const {
-    const char *text = traceText(moment);
-    if (!text) return;
-    std::ostringstream line;
-    (line << ivMethod << text << ... << values);
-    QRVTrace::write(line.str(), QRV_MODELING, QRVTRC_ALL);
+  // A line of QRVMethodTrace, if the method has it.
+  template <class Value>
+  void trace(const char *text, const Value &value) const {
+    if (text) QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivMethod << text << value);
   }
 
-  // The result. Without this it is NULL.
-  void give(const QRVDMXml &value, uint32_t = 0, Moment moment = OUTPUT) const;
-  void give(const QRVString &text, uint32_t room) const;
+  // The result, with its line for the trace. Without this it is NULL.
+  void give(const QRVDMXml &value, const char *traceText, uint32_t = 0) const;
+  void give(const QRVString &text, const char *traceText, uint32_t room) const;
   template <class Number>
-  void give(Number number, uint32_t = 0) const {
+  void give(Number number, const char *traceText, uint32_t = 0) const {
     *static_cast<Number *>(ivResult) = number;
     setResultIndicators(0);
-    trace(OUTPUT, number);
+    trace(traceText, number);
   }
 
   const QRVString &name() const { return ivName; }
@@ -138,7 +147,6 @@ private:
 
   void setResultIndicators(int16_t value) const;
   void refuse(int32_t number, const QRVInserts &inserts) const;
-  const char *traceText(Moment moment) const;
 
   const char *ivMethod;
   void *const *ivArgument;
@@ -164,16 +172,18 @@ struct QRVArgumentOf<std::optional<Type>> {
 template <class Type>
 constexpr size_t qrvIndicatorsOf = std::is_same_v<typename QRVArgumentOf<Type>::Plain, QRVDMXml> ? 2 : 1;
 
-template <class Self, auto operation, QRVMethodRules rules, class Types = decltype(operation)>
+template <class Self, auto operation, const QRVMethodRules &rules, class Types = decltype(operation),
+          bool changesValue = true>
 class QRVTypeMethod;
 
-template <class Self, auto operation, QRVMethodRules rules, class Result, class Class, class... Inputs>
+template <class Self, auto operation, const QRVMethodRules &rules, class Result, class Class, class... Inputs>
 class QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...) const>
-    : public QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...)> {};
+    : public QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...), false> {};
 
-template <class Self, auto operation, QRVMethodRules rules, class Result, class Class, class... Inputs>
-class QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...)> {
-  static constexpr bool changesValue = std::is_same_v<Result, short>;
+template <class Self, auto operation, const QRVMethodRules &rules, bool changesValue, class Result,
+          class Class, class... Inputs>
+class QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...), changesValue> {
+  static_assert(!changesValue || std::is_same_v<Result, short>, "An operation that answers is const.");
   static constexpr QRVMethodCall::Shape shape = {2 + sizeof...(Inputs),
                                                  changesValue ? 2 : qrvIndicatorsOf<Result>};
   // SELF has two indicators, and five pointers close every list.
@@ -203,39 +213,34 @@ private:
     if (((!inputs && !QRVArgumentOf<std::decay_t<Inputs>>::takesNull) || ...)) return answerNull(call, self);
     if (!(call.accepts(inputs) && ...)) return;
 
-    call.trace(QRVMethodCall::INPUT, self);
+    call.trace(rules.trace.input, self);
     short rc = 0;
     Self value(rc, QRV_CALL_SQL, call.name(), QRVString::getDefaultLocale(), call.codePage(),
                rules.ignoresSelf ? QRVString() : self);
     if (rc >= 0 && !rules.ignoresSelf) rc = value.parse();
-    call.trace(QRVMethodCall::PARSED, rc);
+    call.trace(rules.trace.parsed, rc);
+    if (!call.passes(value, rc)) return;
 
     if constexpr (changesValue) {
-      if (rc >= 0) rc = (value.*operation)(pass<Inputs>(inputs)...);
-      call.trace(QRVMethodCall::DONE, rc);
-      std::optional<QRVDMXml> changed;
-      if (rc >= 0) changed = value.buildXml();
-      if (!changed) rc = QRV_ERROR;
-      if (call.passes(value, rc)) call.give(*changed);
+      rc = (value.*operation)(pass<Inputs>(inputs)...);
+      call.trace(rules.trace.changed, rc);
+      if (!call.passes(value, rc)) return;  // a warning is told now: buildXml clears it
+      const std::optional<QRVDMXml> changed = value.buildXml();
+      if (call.passes(value, value.getStatus())) call.give(*changed, rules.trace.output);
     } else {
-      std::optional<typename QRVArgumentOf<Result>::Plain> result;
-      if (rc >= 0) {
-        result = (value.*operation)(pass<Inputs>(inputs)...);
-        rc = value.getStatus();
-      }
-      if constexpr (std::is_same_v<Result, int32_t>)  // udf_getNOColumns traces it
-        call.trace(QRVMethodCall::DONE, rc, ", num=", result.value_or(0));
-      if (call.passes(value, rc) && result) call.give(*result, rules.room);
+      const std::optional<typename QRVArgumentOf<Result>::Plain> result =
+          (value.*operation)(pass<Inputs>(inputs)...);
+      if (call.passes(value, value.getStatus()) && result) call.give(*result, rules.trace.output, rules.room);
     }
   }
 
   static void answerNull(QRVMethodCall &call, const QRVString &self) {
     if constexpr (rules.nullKey == QRVMethodRules::RETURNS_ONE) {
-      call.give(typename QRVArgumentOf<Result>::Plain(1));
+      call.give(typename QRVArgumentOf<Result>::Plain(1), rules.trace.nullInput);
     } else if constexpr (changesValue && rules.nullKey == QRVMethodRules::USUAL) {
-      call.give(QRVDMXml{self}, 0, QRVMethodCall::UNCHANGED);
+      call.give(QRVDMXml{self}, rules.trace.nullInput);
     } else {
-      call.trace(QRVMethodCall::UNCHANGED);
+      call.trace(rules.trace.nullInput, "");
     }
   }
 
@@ -251,16 +256,17 @@ private:
 
 // How many pointers a method gets follows from its types. C++ has one kind of plain function whose parameters can come
 // from a type: the friend that a class template defines.
-#define QRV_METHOD(name, operation, ...)                                                    \
-  using name##_method = QRVTypeMethod<Self, &Self::operation, QRVMethodRules{__VA_ARGS__}>; \
-  extern "C" QRV_EXPORT name##_method::EntryPoint name;                                     \
-  template <class>                                                                          \
-  struct name##_body;                                                                       \
-  template <class... Pointer>                                                               \
-  struct name##_body<void(Pointer...)> {                                                    \
-    friend void name(Pointer... pointers) {                                                 \
-      name##_method::run(#name, std::array<void *const, sizeof...(Pointer)>{pointers...});  \
-    }                                                                                       \
-  };                                                                                        \
-  template struct name##_body<name##_method::EntryPoint>;                                   \
+#define QRV_METHOD(name, operation, ...)                                                   \
+  constexpr QRVMethodRules name##_rules{__VA_ARGS__};                                      \
+  using name##_method = QRVTypeMethod<Self, &Self::operation, name##_rules>;               \
+  extern "C" QRV_EXPORT name##_method::EntryPoint name;                                    \
+  template <class>                                                                         \
+  struct name##_body;                                                                      \
+  template <class... Pointer>                                                              \
+  struct name##_body<void(Pointer...)> {                                                   \
+    friend void name(Pointer... pointers) {                                                \
+      name##_method::run(#name, std::array<void *const, sizeof...(Pointer)>{pointers...}); \
+    }                                                                                      \
+  };                                                                                       \
+  template struct name##_body<name##_method::EntryPoint>;                                  \
   [[gnu::used]] static constexpr auto name##_isExported = &name

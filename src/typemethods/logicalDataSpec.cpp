@@ -4,12 +4,21 @@
 
 using Self = QRVDMLogicalDataSpec;
 
-QRV_METHOD(udf_addDataSpecFld, addDataSpecFld);
+QRV_METHOD(udf_addDataSpecFld, addDataSpecFld,
+           .trace = {.input = ": xmlIn=",
+                     .parsed = ": rc after parse = ",
+                     .output = ": xmlOut=",
+                     .nullInput = ": NULL input, xmlOut="});
 QRV_METHOD(udf_remDataSpecFld, remDataSpecFld);
 QRV_METHOD(udf_getNOFields, getNOFields);
 QRV_METHOD(udf_getFieldName, getFieldName);
-QRV_METHOD(udf_setFieldType, setFieldType);
-QRV_METHOD(udf_getFieldType, getFieldType);
+QRV_METHOD(udf_setFieldType, setFieldType,
+           .trace = {.input = ": xmlIn =",
+                     .parsed = ": rc after parse = ",
+                     .output = ": xmlOut=",
+                     .nullInput = ": fieldName NULL, xmlOut="});
+QRV_METHOD(udf_getFieldType, getFieldType,
+           .trace = {.input = ": xmlIn=", .parsed = ": rc after parse = ", .output = ": *pOut="});
 QRV_METHOD(udf_compatibleData, compatibleData, .nullKey = QRVMethodRules::RETURNS_ONE);
 QRV_METHOD(udf_setFldNmp, setFldNmp);
 QRV_METHOD(udf_getFldNmp, getFldNmp);

@@ -2,14 +2,35 @@
 #include "QRVDMMiningData.h"
 #include "QRVTypeMethod.h"
 
-using Self = QRVDMMiningData;
+namespace {
 
-QRV_METHOD(udf_defMiningData, defMiningData, .nullKey = QRVMethodRules::RETURNS_NULL);
-QRV_METHOD(udf_genLogDataSpec, genLogDataSpec);
-QRV_METHOD(udf_setColumns, setColumns);
-QRV_METHOD(udf_setWhereClause, setWhereClause);
-QRV_METHOD(udf_setFldAlias, setFldAlias);
-QRV_METHOD(udf_getWhereClause, getWhereClause, .room = 32672);
-QRV_METHOD(udf_getNOColumns, getNOColumns);
+class Self : public QRVDMMiningData {
+public:
+  using QRVDMMiningData::QRVDMMiningData;
+
+  int32_t getNOColumnsTraced() const {
+    const int32_t count = getNOColumns();
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "udf_getNOColumns: rc=" << getStatus() << ", num=" << count);
+    return count;
+  }
+};
+
+}  // namespace
+
+QRV_METHOD(udf_defMiningData, defMiningData, .nullKey = QRVMethodRules::RETURNS_NULL,
+           .trace = {.input = ": xmlIn=", .output = ": xmlOut=", .nullInput = " returns NULL"});
+QRV_METHOD(udf_genLogDataSpec, genLogDataSpec, .trace = {.input = ": xmlIn=", .output = ": xmlOut="});
+QRV_METHOD(udf_setColumns, setColumns,
+           .trace = {.parsed = ": rc after parse = ",
+                     .changed = ": rc after setColumns = ",
+                     .output = ": xmlOut=",
+                     .nullInput = ": NULL input, xmlOut="});
+QRV_METHOD(udf_setWhereClause, setWhereClause, .trace = {.output = ": xmlOut="});
+QRV_METHOD(udf_setFldAlias, setFldAlias,
+           .trace = {.input = ": xmlIn=", .output = ": xmlOut=", .nullInput = ": xmlOut="});
+QRV_METHOD(udf_getWhereClause, getWhereClause, .room = 32672,
+           .trace = {.input = ": xmlIn=", .output = ": xmlOut="});
+QRV_METHOD(udf_getNOColumns, getNOColumnsTraced,
+           .trace = {.parsed = ": rc after parse = ", .output = ": *pOut="});
 QRV_METHOD(udf_getColumnName, getColumnName);
 QRV_METHOD(udf_getFldAlias, getFldAlias);

@@ -16,6 +16,19 @@ struct QRV_EXPORT QRVModelLocator : QRVXMLElementOf<ID_ModelLocator> {
   Text idCol{this, "idCol", REQUIRED};
   Text modelCol{this, "modelCol", REQUIRED};
   Text tableName{this, "tableName", REQUIRED};
+
+  QRVModelLocator() = default;
+  QRVModelLocator(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
+                  const QRVString &modelId) {
+    setPlace(table, modelColumn, idColumn, modelId);
+  }
+  void setPlace(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
+                const QRVString &modelId) {
+    tableName.set(table);
+    modelCol.set(modelColumn);
+    idCol.set(idColumn);
+    id.set(modelId);
+  }
 };
 
 // Builds a model.

@@ -64,11 +64,26 @@ void QRVXMLText::set(const QRVString &text) {
   ivText = QRVXMLElement::convertToESCAPE(text);
 }
 
+int32_t QRVXMLWord::idOf(const QRVString &word) const {
+  std::string_view words = ivWords;
+  for (int32_t number = 0; !words.empty(); ++number) {
+    if (takeWord(words) == word.view()) return number;
+  }
+  return -1;
+}
+
+QRVString QRVXMLWord::nameOf(long number) const {
+  std::string_view words = ivWords;
+  for (long place = 0; !words.empty(); ++place) {
+    const std::string_view word = takeWord(words);
+    if (place == number) return QRVString(word);
+  }
+  return {};
+}
+
 std::optional<QRVString> QRVXMLWord::getWord() const {
   if (!contains()) return std::nullopt;
-  std::string_view words = ivWords;
-  for (int32_t number = 0; number < ivNumber; ++number) takeWord(words);
-  return QRVString(takeWord(words));
+  return nameOf(ivNumber);
 }
 
 short QRVXMLWord::set(long number) {
@@ -78,11 +93,7 @@ short QRVXMLWord::set(long number) {
 }
 
 short QRVXMLWord::setWord(const QRVString &word) {
-  std::string_view words = ivWords;
-  for (int32_t number = 0; !words.empty(); ++number) {
-    if (takeWord(words) == word.view()) return set(number);
-  }
-  return -2;
+  return set(idOf(word));
 }
 
 // ---- Children ------------------------------------------------------------------------------------------------

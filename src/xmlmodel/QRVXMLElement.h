@@ -9,6 +9,7 @@
 //   };
 //
 // All else follows from the table: reading, writing, checking, resetting and the references between elements.
+// A table has room for QRV_MOST_MEMBERS attributes and as many children: raise that number for one more.
 // Elements are values: a copy has everything that is in them, and no tie to the original.
 //
 //   if (document.parseString(text) != 0) ...
@@ -25,6 +26,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <optional>
+#include <stdexcept>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -163,6 +165,8 @@ public:
   }
   std::optional<int32_t> get() const { return ivNumber < 0 ? std::nullopt : std::optional(ivNumber); }
   std::optional<QRVString> getWord() const;
+  int32_t idOf(const QRVString &word) const;  // -1 for what is none of the words
+  QRVString nameOf(long number) const;        // empty for what is none of their numbers
   // Both answer -2 for what is none of the words, and change nothing then.
   short set(long number);
   short setWord(const QRVString &word);
@@ -256,6 +260,21 @@ public:
   Element *find(const QRVString &text, QRVXMLText Element::*attribute = &Element::name) {
     return const_cast<Element *>(std::as_const(*this).find(text, attribute));
   }
+  // The same by name, but an element without a name has the empty one.
+  const Element *lookUp(const QRVString &name) const {
+    for (const Element &element : this->ivChildren) {
+      if (element.name.get().value_or("") == name) return &element;
+    }
+    return nullptr;
+  }
+  Element *lookUp(const QRVString &name) { return const_cast<Element *>(std::as_const(*this).lookUp(name)); }
+  // Of the element that find finds, from 1.
+  std::optional<int32_t> positionOf(const QRVString &text,
+                                    QRVXMLText Element::*attribute = &Element::name) const {
+    const Element *found = find(text, attribute);
+    if (!found) return std::nullopt;
+    return static_cast<int32_t>(found - this->ivChildren.data()) + 1;
+  }
   void erase(const Element *element) {  // one that find has found
     this->ivChildren.erase(this->ivChildren.begin() + (element - this->ivChildren.data()));
   }
@@ -281,13 +300,17 @@ public:
 
 // ---- Elements ------------------------------------------------------------------------------------------------
 
+// Of attributes, and of children, in one element. One more throws std::length_error when the element is made.
+inline constexpr size_t QRV_MOST_MEMBERS = 6;
+
 // The attributes or the children of an element, in the order in which they are declared: each enters itself. They
 // are kept by their distances from this list, which are the same in every copy of the element.
 template <class Member>
 class QRVXMLMembers {
 public:
   void add(const Member *member) {
-    ivDistances.at(ivCount++) = reinterpret_cast<const char *>(member) - reinterpret_cast<const char *>(this);
+    if (ivCount == QRV_MOST_MEMBERS) throw std::length_error("An element has more than QRV_MOST_MEMBERS.");
+    ivDistances[ivCount++] = reinterpret_cast<const char *>(member) - reinterpret_cast<const char *>(this);
   }
 
   struct Position {
@@ -296,14 +319,17 @@ public:
     Member &operator*() const {
       return *reinterpret_cast<Member *>(reinterpret_cast<intptr_t>(list) + list->ivDistances[index]);
     }
-    Position &operator++() { return ++index, *this; }
+    Position &operator++() {
+      ++index;
+      return *this;
+    }
     bool operator==(const Position &other) const { return index == other.index; }
   };
   Position begin() const { return {this, 0}; }
   Position end() const { return {this, ivCount}; }
 
 private:
-  std::array<uint16_t, 6> ivDistances;
+  std::array<uint16_t, QRV_MOST_MEMBERS> ivDistances;
   uint16_t ivCount = 0;
 };
 

@@ -3,6 +3,7 @@
 // Tabs and line ends have references beside them, since a reader of XML makes blanks of those that stand in an
 // attribute: the comment in a condition of several lines would swallow all that follows it.
 #include <algorithm>
+#include <span>
 
 #include "QRVCodepage.h"
 #include "QRVXMLElement.h"
@@ -13,27 +14,37 @@ struct Entity {
   char character;
   std::string_view name;  // what follows the '&'
 };
-constexpr Entity entities[] = {{'&', "amp;"}, {'<', "lt;"},   {'>', "gt;"},   {'\'', "apos;"},
-                               {'\t', "#9;"}, {'\n', "#10;"}, {'\r', "#13;"}, {'"', "quot;"}};
+using Entities = std::span<const Entity>;
+
+constexpr Entity amp{'&', "amp;"}, lt{'<', "lt;"}, gt{'>', "gt;"}, apos{'\'', "apos;"}, quot{'"', "quot;"};
+constexpr Entity tab{'\t', "#9;"}, lineFeed{'\n', "#10;"}, carriageReturn{'\r', "#13;"};
+
+// In a text that is set. A reference such as "&#10;" is plain text there.
+constexpr Entity escapedInTexts[] = {amp, lt, gt, apos, quot, tab, lineFeed, carriageReturn};
+constexpr Entity keptInTexts[] = {amp, lt, gt, apos, quot};
+// Between the quotes of a document. "&quot;" is escaped once more, and reaches its element as it stands.
+constexpr Entity escapedInDocuments[] = {amp, lt, gt};
+constexpr Entity keptInDocuments[] = {amp, lt, gt, apos, tab, lineFeed, carriageReturn};
+// In a text that is read. "&amp;lt;" is "<" too: a text that went through a document twice has such entities.
+constexpr Entity resolvedFirst[] = {amp, tab, lineFeed, carriageReturn};
+constexpr Entity resolvedThen[] = {lt, gt, apos, quot};
 
 template <class Char>
 bool startsWith(std::basic_string_view<Char> text, std::string_view start) {
   return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin());
 }
 
-// Puts entities for the first so many characters, and leaves the first so many entities alone.
 template <class Char>
-void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Char> text, int characters,
-                        int kept) {
-  const Entity *end = entities + characters;
+void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Char> text, Entities escaped,
+                        Entities kept) {
   size_t copied = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text[i] > '>') continue;  // as most characters are
-    const Entity *entity =
-        std::find_if(entities, end, [&](const Entity &e) { return Char(e.character) == text[i]; });
-    if (entity == end) continue;
+    const auto entity =
+        std::ranges::find_if(escaped, [&](const Entity &e) { return Char(e.character) == text[i]; });
+    if (entity == escaped.end()) continue;
     const auto isNext = [&](const Entity &e) { return startsWith(text.substr(i + 1), e.name); };
-    if (text[i] == '&' && std::any_of(entities, entities + kept, isNext)) continue;
+    if (text[i] == '&' && std::ranges::any_of(kept, isNext)) continue;
     (out.append(text, copied, i - copied) += '&').append(entity->name.begin(), entity->name.end());
     copied = i + 1;
   }
@@ -43,32 +54,29 @@ void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Cha
 template <class Char>
 std::basic_string<Char> withEntities(std::basic_string_view<Char> text) {
   std::basic_string<Char> result;
-  appendWithEntities(result, text, std::size(entities), std::size(entities));
+  appendWithEntities(result, text, escapedInTexts, keptInTexts);
   return result;
 }
 
-// Puts the characters for the entities from first to last.
 template <class Char>
-std::basic_string<Char> withCharacters(std::basic_string_view<Char> text, const Entity *first,
-                                       const Entity *last) {
+std::basic_string<Char> withCharacters(std::basic_string_view<Char> text, Entities resolved) {
   std::basic_string<Char> result;
   for (;;) {
     const size_t start = text.find('&');
     result.append(text, 0, start);
     if (start == text.npos) return result;
     text.remove_prefix(start + 1);
-    const Entity *entity =
-        std::find_if(first, last, [&](const Entity &e) { return startsWith(text, e.name); });
-    result += entity == last ? '&' : entity->character;
-    if (entity != last) text.remove_prefix(entity->name.size());
+    const auto entity =
+        std::ranges::find_if(resolved, [&](const Entity &e) { return startsWith(text, e.name); });
+    result += entity == resolved.end() ? '&' : entity->character;
+    if (entity != resolved.end()) text.remove_prefix(entity->name.size());
   }
 }
 
-// "&amp;lt;" is "<" too: a text that went through a document twice has such entities.
 template <class Char>
 std::basic_string<Char> withoutEntities(std::basic_string_view<Char> text) {
-  const std::basic_string<Char> once = withCharacters(text, entities, entities + 1);
-  return withCharacters(std::basic_string_view<Char>(once), entities + 1, std::end(entities));
+  const std::basic_string<Char> once = withCharacters(text, resolvedFirst);
+  return withCharacters(std::basic_string_view<Char>(once), resolvedThen);
 }
 
 // Quotes are paired wherever they stand. The part behind an odd one stays as it is.
@@ -82,7 +90,8 @@ std::basic_string<Char> withEntitiesInValues(std::basic_string_view<Char> docume
     paired = start == document.npos || end != document.npos;
     if (end == document.npos) return result.append(document);
     result.append(document, 0, start + 1);
-    appendWithEntities(result, document.substr(start + 1, end - start - 1), 3, 7);
+    appendWithEntities(result, document.substr(start + 1, end - start - 1), escapedInDocuments,
+                       keptInDocuments);
     result += '"';
     document.remove_prefix(end + 1);
   }

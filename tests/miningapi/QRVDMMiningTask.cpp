@@ -46,4 +46,15 @@ TEST_F(MiningTaskTest, ARunTellsItsFailureAndReportsItIntoTheTableOfTheTask) {
   EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("2320|E|DM_test"));
 }
 
+TEST_F(MiningTaskTest, ARunKeepsWhatWasChanged) {
+  database.run("ALTER TABLE ERRORS RENAME TO OTHERS");
+  short rc = 0;
+  QRVDMClusTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", document);
+  ASSERT_EQ(task.setErrorTable("OTHERS"), 0);
+  task.setDBInfo(connection);
+  EXPECT_LT(task.run(), 0);
+  EXPECT_EQ(task.getErrorTable(), "OTHERS");
+  EXPECT_THAT(rows("SELECT EXCID FROM OTHERS"), ElementsAre("2320"));
+}
+
 }  // namespace

@@ -44,7 +44,7 @@ protected:
   }
 
   QRVHRXDatabaseDescrCS caller{QRVHRXDatabaseDescrCS::ofCaller};
-  const QRVLobLocator locator{"MODELS", "MODEL", "ID", "1"};
+  QRVModelLocator locator{"MODELS", "MODEL", "ID", "1"};
 };
 
 TEST_F(QRVHeadedModelTest, BringsAResultIntoATableAndBack) {
@@ -60,6 +60,12 @@ TEST_F(QRVHeadedModelTest, BringsAResultIntoATableAndBack) {
   EXPECT_EQ(documentOf(read), document);
   EXPECT_EQ(read->getHeadedModelInBuffer(), built->getHeadedModelInBuffer());
   EXPECT_EQ(read->assertBasicInformation().ivClusteringModelType, "distributionBased");
+}
+
+TEST_F(QRVHeadedModelTest, RefusesALocatorThatLacksAPart) {
+  locator.id.reset();
+  EXPECT_EQ(documentOf(QRVHeadedModel::fromDb(caller, locator)), "1804");
+  EXPECT_EQ(QRVHeadedModel::fromResult(Result("a"))->copyHeadedModelIntoDb(caller, locator), -15);
 }
 
 TEST_F(QRVHeadedModelTest, RefusesAResultThatXMLCannotHold) {

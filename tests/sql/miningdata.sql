@@ -113,3 +113,14 @@ SELECT udf_getTaxMapType(S, 'NEW', 1) FROM V;
 SELECT udf_remNmp(S, 'TOWNS') FROM V;
 SELECT udf_remTax(S, 'REGIONS') FROM V;
 SELECT udf_remTax(udf_remNmp(S, 'TOWNS'), 'REGIONS') FROM V;
+
+-- A numeric reference is plain text, beside the line end that it would stand for.
+SELECT hex(udf_getWhereClause(udf_setWhereClause(NULL, 'x&#10;' || char(10))));
+SELECT udf_addDataSpecFld(udf_addDataSpecFld(NULL, 'a&#9;b'), 'a&#9;b');
+
+-- Elements that lack an attribute or a child, as only people write them.
+CREATE TABLE BY_HAND (SPEC CLOB);
+INSERT INTO BY_HAND VALUES ('<LogicalDataSpec><NameMapping/><Taxonomy/><MiningField type="numerical"/></LogicalDataSpec>');
+SELECT udf_remTaxMap(SPEC, '', 1) FROM BY_HAND;
+SELECT quote(udf_getTaxName(SPEC, 1)), quote(udf_getNmpTabName(SPEC, '')), udf_getNOTaxMap(SPEC, ''),
+       udf_getNONmp(udf_remNmp(SPEC, '')), quote(udf_getFldOutlLimLo(SPEC, '')) FROM BY_HAND;

@@ -81,3 +81,18 @@ SELECT udf_getClasMdlIdCol(NULL);
 SELECT udf_getClasMdlId(NULL);
 SELECT udf_getProgTabTT(NULL);
 SELECT udf_setProgTabTT('<MiningTask/>', 'PROGRESS');
+
+-- Training and validation data that come with one name stay apart.
+WITH NAMES(NAME) AS (VALUES ('trainData'), ('validData')),
+     TASKS(TASK) AS (SELECT udf_defClasTask(NULL,
+       '<MiningData name="' || NAME || '" tableName="TRAIN"><Column name="A" alias="A"/></MiningData>',
+       '<MiningData name="' || NAME || '" tableName="VALID"><Column name="A" alias="A"/></MiningData>',
+       udf_clasSetTarget(udf_clasUseDataSpec(NULL, udf_addDataSpecFld(NULL, 'A')), 'A')) FROM NAMES)
+SELECT substr(udf_clasTrainData(TASK), 1, 47), substr(udf_clasValiData(TASK), 1, 47) FROM TASKS;
+
+-- The type of item constraints outlasts their last item, and a task does without such constraints.
+CREATE TABLE EMPTIED (SETTINGS CLOB);
+INSERT INTO EMPTIED VALUES (udf_remConstrItem(udf_addConstrItem(udf_setConstrType(udf_setItemFld(udf_ruleSetGroup(
+  udf_ruleUseDataSpec(NULL, udf_addDataSpecFld(udf_addDataSpecFld(NULL, 'A'), 'B')), 'A'), 'B'), 1), 'a'), 'a'));
+SELECT udf_getConstrType(udf_addConstrItem(SETTINGS, 'b')), quote(udf_getConstrType(udf_ruleGetSettings(udf_defRuleTask(NULL,
+  '<MiningData tableName="T"><Column name="A" alias="A"/><Column name="B" alias="B"/></MiningData>', SETTINGS)))) FROM EMPTIED;

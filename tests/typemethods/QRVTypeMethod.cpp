@@ -18,6 +18,7 @@ struct Self : QRVDMValue {
   short setName(const QRVString &name) { return ivDocument.version.set(name), 0; }
   std::optional<QRVString> getName() const { return ivDocument.version.get(); }
   std::optional<QRVString> getText(int32_t length) const { return QRVString(std::string(length, 'x')); }
+  int16_t getSmall() const { return -7; }
   short fail(int32_t kind) {
     if (kind == 0) throw QRVMemoryException();
     if (kind == 1) throw std::runtime_error("out of luck");
@@ -27,6 +28,7 @@ struct Self : QRVDMValue {
 QRV_METHOD(test_setName, setName);
 QRV_METHOD(test_getName, getName);
 QRV_METHOD(test_getText, getText);
+QRV_METHOD(test_getSmall, getSmall);
 QRV_METHOD(test_fail, fail);
 
 struct Clob {
@@ -92,6 +94,15 @@ TEST(TypeMethod, ReturnsATextThatFillsItsRoom) {
   server.call(test_getText, {&self, &length, result});
   EXPECT_EQ(server.nulls[3], -1);
   EXPECT_THAT(server.message, StartsWith("E 5003: "));
+}
+
+TEST(TypeMethod, DoesNotTakeASmallAnswerForAStatus) {
+  Clob self;
+  int16_t result = 0;
+  Server server;
+  server.call(test_getSmall, {&self, &result});
+  EXPECT_EQ(result, -7);
+  EXPECT_STREQ(server.sqlState, "00000");
 }
 
 // The text of a null value is whatever the server left there.

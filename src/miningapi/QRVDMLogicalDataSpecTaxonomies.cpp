@@ -9,15 +9,22 @@ auto valueOf(const Element *found, Attribute Element::*attribute) {
   return found ? (found->*attribute).get() : std::nullopt;
 }
 
+// The same, with the empty text for an absent one.
+std::optional<QRVString> textOf(const QRVNameMapping *found, QRVXMLText QRVNameMapping::*attribute) {
+  if (!found) return std::nullopt;
+  return (found->*attribute).get().value_or("");
+}
+
 }  // namespace
 
 // ---- Name mappings -------------------------------------------------------------------------------------------
 
 short QRVDMLogicalDataSpec::addNmp(const Text &name, const Text &table, const Text &valueCol,
                                    const Text &displayValueCol) {
+  if (beginChange() < 0) return QRV_ERROR;
   if (!name || !table || !valueCol || !displayValueCol) return refuse(1209);
-  if (spec().nameMapping.find(*name)) return refuse(1210, {*name});
-  QRVNameMapping &added = openSpec().nameMapping.add();
+  if (getLogicalDataSpec().nameMapping.lookUp(*name)) return refuse(1210, {*name});
+  QRVNameMapping &added = openLogicalDataSpec().nameMapping.add();
   added.name.set(*name);
   added.tableName.set(*table);
   added.valueCol.set(*valueCol);
@@ -26,11 +33,12 @@ short QRVDMLogicalDataSpec::addNmp(const Text &name, const Text &table, const Te
 }
 
 short QRVDMLogicalDataSpec::remNmp(const QRVString &name) {
-  const QRVNameMapping *found = findNameMapping(name);
+  if (beginChange() < 0) return QRV_ERROR;
+  const QRVNameMapping *found = nameMappingNamed(name);
   if (!found) return QRV_ERROR;
-  openSpec().nameMapping.erase(found);
+  openLogicalDataSpec().nameMapping.erase(found);
   removeReferences(&QRVCategoricalProperties::nameMapping, name);
-  for (QRVTaxonomy &taxonomy : openSpec().taxonomy) {
+  for (QRVTaxonomy &taxonomy : openLogicalDataSpec().taxonomy) {
     for (QRVCategoryMap &map : taxonomy.categoryMap) {
       if (map.nameMapping.get() == name) map.nameMapping.reset();
     }
@@ -39,29 +47,30 @@ short QRVDMLogicalDataSpec::remNmp(const QRVString &name) {
 }
 
 int32_t QRVDMLogicalDataSpec::getNONmp() const {
-  return static_cast<int32_t>(spec().nameMapping.get().size());
+  return static_cast<int32_t>(getDocument().logicalDataSpec.get().nameMapping.get().size());
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getNmpName(int32_t position) const {
-  return nameAt(spec().nameMapping, position, 1211);
+  return nameAt(getLogicalDataSpec().nameMapping, position, 1211);
 }
 
-const QRVNameMapping *QRVDMLogicalDataSpec::findNameMapping(const QRVString &name) const {
-  const QRVNameMapping *found = spec().nameMapping.find(name);
+const QRVNameMapping *QRVDMLogicalDataSpec::nameMappingNamed(const QRVString &name) const {
+  if (parsedCheck() < 0) return nullptr;
+  const QRVNameMapping *found = getLogicalDataSpec().nameMapping.lookUp(name);
   if (!found) refuse(1212, {name});
   return found;
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getNmpTabName(const QRVString &name) const {
-  return valueOf(findNameMapping(name), &QRVNameMapping::tableName);
+  return textOf(nameMappingNamed(name), &QRVNameMapping::tableName);
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getNmpValCol(const QRVString &name) const {
-  return valueOf(findNameMapping(name), &QRVNameMapping::valueCol);
+  return textOf(nameMappingNamed(name), &QRVNameMapping::valueCol);
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getNmpMapValCol(const QRVString &name) const {
-  return valueOf(findNameMapping(name), &QRVNameMapping::displayValueCol);
+  return textOf(nameMappingNamed(name), &QRVNameMapping::displayValueCol);
 }
 
 // ---- Taxonomies ----------------------------------------------------------------------------------------------
@@ -71,11 +80,11 @@ std::optional<QRVCategoryMap> QRVDMLogicalDataSpec::newCategoryMap(const Text &t
                                                                    const Text &parentCol,
                                                                    const Text &nameMapping,
                                                                    std::optional<int32_t> mapType) const {
-  if (!taxonomy || !table || !childCol || !parentCol || !mapType) return refuse(1213), std::nullopt;
+  if (!taxonomy || !table || !childCol || !parentCol || !mapType) return refuseAnswer(1213);
   QRVCategoryMap map;
-  if (map.mapType.set(*mapType) < 0) return refuse(1214), std::nullopt;
+  if (map.mapType.set(*mapType) < 0) return refuseAnswer(1214);
   if (nameMapping) {
-    if (!spec().nameMapping.find(*nameMapping)) return refuse(1215, {*nameMapping}), std::nullopt;
+    if (!findNmp(*nameMapping)) return refuseAnswer(1215, {*nameMapping});
     map.nameMapping.set(*nameMapping);
   }
   map.tableName.set(*table);
@@ -87,12 +96,13 @@ std::optional<QRVCategoryMap> QRVDMLogicalDataSpec::newCategoryMap(const Text &t
 short QRVDMLogicalDataSpec::addTax(const Text &taxonomy, const Text &table, const Text &childCol,
                                    const Text &parentCol, const Text &nameMapping,
                                    std::optional<int32_t> mapType) {
+  if (beginChange() < 0) return QRV_ERROR;
   std::optional<QRVCategoryMap> map =
       newCategoryMap(taxonomy, table, childCol, parentCol, nameMapping, mapType);
   if (!map) return QRV_ERROR;
-  if (spec().taxonomy.find(*taxonomy)) return refuse(1216, {*taxonomy});
+  if (findTax(*taxonomy)) return refuse(1216, {*taxonomy});
   map->name.set("1");
-  QRVTaxonomy &added = openSpec().taxonomy.add();
+  QRVTaxonomy &added = openLogicalDataSpec().taxonomy.add();
   added.name.set(*taxonomy);
   added.categoryMap.add(std::move(*map));
   return 0;
@@ -102,10 +112,12 @@ short QRVDMLogicalDataSpec::addTax(const Text &taxonomy, const Text &table, cons
 short QRVDMLogicalDataSpec::addTaxMap(const Text &taxonomy, const Text &table, const Text &childCol,
                                       const Text &parentCol, const Text &nameMapping,
                                       std::optional<int32_t> mapType) {
+  if (beginChange() < 0) return QRV_ERROR;
   std::optional<QRVCategoryMap> map =
       newCategoryMap(taxonomy, table, childCol, parentCol, nameMapping, mapType);
-  if (!map || !findTaxonomy(*taxonomy)) return QRV_ERROR;
-  auto &maps = openSpec().taxonomy.find(*taxonomy)->categoryMap;
+  if (!map) return QRV_ERROR;
+  if (!findTax(*taxonomy)) return refuse(1217, {*taxonomy});
+  auto &maps = openLogicalDataSpec().taxonomy.find(*taxonomy)->categoryMap;
   long last = 1;
   for (const QRVCategoryMap &other : maps) {
     if (other.tableName.get() == table && other.childCol.get() == childCol &&
@@ -120,73 +132,80 @@ short QRVDMLogicalDataSpec::addTaxMap(const Text &taxonomy, const Text &table, c
 }
 
 short QRVDMLogicalDataSpec::remTax(const QRVString &taxonomy) {
-  const QRVTaxonomy *found = findTaxonomy(taxonomy);
+  if (beginChange() < 0) return QRV_ERROR;
+  const QRVTaxonomy *found = taxonomyNamed(taxonomy);
   if (!found) return QRV_ERROR;
-  openSpec().taxonomy.erase(found);
+  openLogicalDataSpec().taxonomy.erase(found);
   removeReferences(&QRVCategoricalProperties::taxonomy, taxonomy);
   return 0;
 }
 
 short QRVDMLogicalDataSpec::remTaxMap(const QRVString &taxonomy, int32_t position) {
-  const QRVCategoryMap *map = findCategoryMap(taxonomy, position);
-  if (!map) return QRV_ERROR;
-  auto &maps = openSpec().taxonomy.find(taxonomy)->categoryMap;
-  maps.erase(map);
+  if (beginChange() < 0) return QRV_ERROR;
+  if (position < 1) return refuse(1104);
+  if (!taxonomyNamed(taxonomy)) return QRV_ERROR;
+  auto &maps = openLogicalDataSpec().taxonomy.lookUp(taxonomy)->categoryMap;
+  if (maps.remove(position - 1) < 0) return refuse(1219, {position, maps.get().size()});
   return maps.contains() ? 0 : remTax(taxonomy);
 }
 
 int32_t QRVDMLogicalDataSpec::getNOTax() const {
-  return static_cast<int32_t>(spec().taxonomy.get().size());
+  return static_cast<int32_t>(getDocument().logicalDataSpec.get().taxonomy.get().size());
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxName(int32_t position) const {
-  return nameAt(spec().taxonomy, position, 1220);
+  const int32_t count = getNOTax();
+  if (position < 1) return refuseAnswer(1104);
+  if (getStatus() < 0) return std::nullopt;
+  if (position > count) return refuseAnswer(1220, {position, count});
+  return getLogicalDataSpec().taxonomy.get(position - 1).name.get().value_or("");
 }
 
 std::optional<int32_t> QRVDMLogicalDataSpec::getNOTaxMap(const QRVString &taxonomy) const {
-  const QRVTaxonomy *found = findTaxonomy(taxonomy);
+  const QRVTaxonomy *found = taxonomyNamed(taxonomy);
   if (!found) return std::nullopt;
   return found->categoryMap.get().size();
 }
 
-const QRVTaxonomy *QRVDMLogicalDataSpec::findTaxonomy(const QRVString &taxonomy) const {
-  const QRVTaxonomy *found = spec().taxonomy.find(taxonomy);
+const QRVTaxonomy *QRVDMLogicalDataSpec::taxonomyNamed(const QRVString &taxonomy) const {
+  if (parsedCheck() < 0) return nullptr;
+  const QRVTaxonomy *found = getLogicalDataSpec().taxonomy.lookUp(taxonomy);
   if (!found) refuse(1217, {taxonomy});
   return found;
 }
 
-const QRVCategoryMap *QRVDMLogicalDataSpec::findCategoryMap(const QRVString &taxonomy,
-                                                            int32_t position) const {
-  if (position < 1) return refuse(1104), nullptr;
-  const QRVTaxonomy *found = findTaxonomy(taxonomy);
+const QRVCategoryMap *QRVDMLogicalDataSpec::categoryMapAt(const QRVString &taxonomy, int32_t position) const {
+  if (parsedCheck() < 0) return nullptr;
+  if (position < 1) return refuseAnswer(1104);
+  const QRVTaxonomy *found = taxonomyNamed(taxonomy);
   if (!found) return nullptr;
   const std::vector<QRVCategoryMap> &maps = found->categoryMap.get();
-  if (maps.empty()) return refuse(1221, {taxonomy}), nullptr;
-  if (size_t(position) > maps.size()) return refuse(1219, {position, maps.size()}), nullptr;
+  if (maps.empty()) return refuseAnswer(1221, {taxonomy});
+  if (size_t(position) > maps.size()) return refuseAnswer(1219, {position, maps.size()});
   return &maps[position - 1];
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxTabName(const QRVString &taxonomy,
                                                              int32_t position) const {
-  return valueOf(findCategoryMap(taxonomy, position), &QRVCategoryMap::tableName);
+  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::tableName);
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxChildCol(const QRVString &taxonomy,
                                                               int32_t position) const {
-  return valueOf(findCategoryMap(taxonomy, position), &QRVCategoryMap::childCol);
+  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::childCol);
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxParentCol(const QRVString &taxonomy,
                                                                int32_t position) const {
-  return valueOf(findCategoryMap(taxonomy, position), &QRVCategoryMap::parentCol);
+  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::parentCol);
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxNameMap(const QRVString &taxonomy,
                                                              int32_t position) const {
-  return valueOf(findCategoryMap(taxonomy, position), &QRVCategoryMap::nameMapping);
+  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::nameMapping);
 }
 
 std::optional<int32_t> QRVDMLogicalDataSpec::getTaxMapType(const QRVString &taxonomy,
                                                            int32_t position) const {
-  return valueOf(findCategoryMap(taxonomy, position), &QRVCategoryMap::mapType);
+  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::mapType);
 }
