@@ -18,6 +18,7 @@ public:
   QRVInsert(const char *text) : ivIsNull(!text), ivText(text ? text : "") {}
   QRVInsert(const QRVString &text) : ivText(text.view()) {}
   QRVInsert(const std::string &text) : ivText(text) {}
+  QRVInsert(std::string_view text) : ivText(text) {}
   QRVInsert(std::integral auto number) : ivIsNumber(true), ivNumber(static_cast<long>(number)) {}
 
   std::optional<QRVString> text() const {

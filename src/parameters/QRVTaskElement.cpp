@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "QRVRecordText.h"
 #include "QRVSqlName.h"
 
 QRVTaskElement QRVTaskElement::firstChild() const {
@@ -56,12 +57,6 @@ double QRVTaskElement::factor(const char *attribute, double otherwise) const {
 }
 
 QRVString processSQLNameXML(QRVString name) {
-  // The ampersand comes last: "&amp;lt;" is the text "&lt;".
-  constexpr struct {
-    const char *entity, *character;
-  } entities[] = {{"&lt;", "<"}, {"&gt;", ">"}, {"&apos;", "'"}, {"&quot;", "\""}, {"&amp;", "&"}};
-  if (name.find("&") != QRVString::npos) {
-    for (const auto &[entity, character] : entities) name.replaceAll(entity, character);
-  }
+  name = qrvParseEscapedString(name.view());
   return name.stripTrailingBlanks();
 }

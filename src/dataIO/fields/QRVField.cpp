@@ -16,6 +16,13 @@ long QRVField::getNbValues() const {
   return ivMaxNbExceeded ? ivMaxNbOfDiscreteValues : ivValues->numberOfValues();
 }
 
+long QRVField::lookupValue(const QRVString &text) const {
+  int canBeValue = true;
+  if (isNumeric()) text.asRealC(canBeValue);
+  const long index = ivValues && canBeValue ? ivValues->lookup(text.view()) : UnknownValue;
+  return index < getNbValues() ? index : UnknownValue;
+}
+
 // ---- Descriptions -----------------------------------------------------------------------------------------
 
 void QRVField::setNameMapping(const QRVDNameMapping *mapping) {

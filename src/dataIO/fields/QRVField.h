@@ -80,7 +80,8 @@ public:
   // instead.
   long getMaxNbOfDiscreteValues() const { return ivMaxNbOfDiscreteValues; }
   void setMaxNbOfDiscreteValues(long maximum) { ivMaxNbOfDiscreteValues = maximum; }
-  long getNbValues() const;  // that have an index; -1 without a table of values
+  long getNbValues() const;                       // that have an index; -1 without a table of values
+  long lookupValue(const QRVString &text) const;  // its index, or UnknownValue
   virtual std::vector<QRVString> getAllStringValues() const = 0;  // by value index
   void closeValueRange() { ivValueRangeClosed = true; }           // new values get no index any more
 

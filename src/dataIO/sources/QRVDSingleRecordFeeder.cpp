@@ -1,0 +1,149 @@
+#include "QRVDSingleRecordFeeder.h"
+
+#include <algorithm>
+
+#include "QRVMsg.h"
+#include "QRVNumber.h"
+#include "QRVRecordText.h"
+
+using enum QRVRecordSymbol;
+
+namespace {
+constexpr int32_t messageTextBehindRecord = 2500, messageNoNumber = 2501, messageUnknownColumn = 2502,
+                  messageTooFewColumns = 2503, messageTooManyColumns = 2504;
+}
+
+QRVField *QRVFieldCache::findField(std::string_view name, size_t position) {
+  const auto isCalled = [&](const QRVField *field) { return field->getDisplayName().view() == name; };
+  const auto isNamed = [&](const QRVField *field) { return field->getName().view() == name; };
+  QRVField *expected = position < ivFields.size() ? ivFields[position] : nullptr;
+  if (expected && isCalled(expected)) return expected;
+
+  if (const auto found = std::ranges::find_if(ivFields, isCalled); found != ivFields.end()) {
+    QRVField *field = *found;
+    if (expected) std::swap(*found, ivFields[position]);
+    return field;
+  }
+  if (expected && isNamed(expected)) return expected;
+  const auto found = std::ranges::find_if(ivFields, isNamed);
+  return found == ivFields.end() ? nullptr : *found;
+}
+
+void QRVDSingleRecordFeeder::setFields(std::span<QRVField *const> fields) {
+  ivFields.insert(ivFields.end(), fields.begin(), fields.end());
+  ivCache = QRVFieldCache(ivFields);
+  resetValues();
+}
+
+void QRVDSingleRecordFeeder::setFields(std::span<QRVNumericField *const> numeric,
+                                       std::span<QRVCategoricalField *const> categorical) {
+  std::vector<QRVField *> fields(numeric.begin(), numeric.end());
+  fields.insert(fields.end(), categorical.begin(), categorical.end());
+  setFields(fields);
+}
+
+void QRVDSingleRecordFeeder::resetValues() {
+  for (QRVField *field : ivFields) field->setValidity(false);
+}
+
+short QRVDSingleRecordFeeder::open() {
+  ivState = OPEN;
+  return 0;
+}
+
+short QRVDSingleRecordFeeder::rewind() {
+  ivNbTexts = 0;
+  return 0;
+}
+
+short QRVDSingleRecordFeeder::setRecordValues(std::string_view text) {
+  ivHasRecord = false;
+  ++ivNbTexts;
+  ivNbColumns = 0;
+  resetValues();
+  if (text.empty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, messageTooFewColumns, {""});
+
+  std::string_view rest = text;
+  const bool isEmptyRow = qrvParseNextID(rest) == EMPTY_ROW;
+  if (!isEmptyRow) {
+    rest = text;
+    if (!parseRow(rest)) {
+      while (parseColumn(rest)) continue;
+    }
+  }
+  const size_t position = text.size() - rest.size();
+  if (qrvParseNextID(rest) != END_OF_TEXT)
+    return report(QRV_ERROR, messageTextBehindRecord, {position, text});
+
+  ivHasRecord = !isEmptyRow;
+  if (isEmptyRow || ivNbColumns < ivFields.size()) return report(QRV_WARNING, messageTooFewColumns, {text});
+  if (ivNbColumns > ivFields.size()) return report(QRV_INFORMATION, messageTooManyColumns, {text});
+  return 0;
+}
+
+bool QRVDSingleRecordFeeder::parseRow(std::string_view &text) {
+  std::string_view rest = text;
+  if (qrvParseNextID(rest) != ROW_START) return false;
+  while (parseColumn(rest)) continue;
+  if (qrvParseNextID(rest) != ROW_END) return false;
+  text = rest;
+  return true;
+}
+
+bool QRVDSingleRecordFeeder::parseColumn(std::string_view &text) {
+  std::string_view rest = text;
+  if (qrvParseNextID(rest) != COLUMN_START) return false;
+  Column column;
+  while (parseAttribute(rest, column)) continue;
+
+  std::optional<std::string_view> content;
+  const QRVRecordSymbol endOfTag = qrvParseNextID(rest);
+  if (endOfTag == TAG_END) content = qrvParseNextDataUntil(rest, COLUMN_END);
+  if (!content && endOfTag != EMPTY_TAG_END) return false;
+  if (column.field) {
+    ++ivNbColumns;
+    setValue(column, content);
+  }
+  text = rest;
+  return true;
+}
+
+bool QRVDSingleRecordFeeder::parseAttribute(std::string_view &text, Column &column) {
+  std::string_view rest = text;
+  const QRVRecordSymbol attribute = qrvParseNextID(rest);
+  if ((attribute != NAME && attribute != IS_NULL) || qrvParseNextID(rest) != QUOTE) return false;
+  const std::optional<std::string_view> value = qrvParseNextDataUntil(rest, QUOTE);
+  if (!value) return false;
+
+  if (attribute == IS_NULL) {
+    column.isNull = *value == "true";
+  } else {
+    const std::string_view name = qrvParseEscapedString(*value, ivUnescaped);
+    column.field = ivCache.findField(name, ivNbColumns);
+    if (!column.field) report(QRV_WARNING, messageUnknownColumn, {name});
+  }
+  text = rest;
+  return true;
+}
+
+// An element without content holds 0 or the empty text. A content of blanks is 0 too, but no text.
+void QRVDSingleRecordFeeder::setValue(const Column &column, std::optional<std::string_view> content) {
+  const std::string_view text = qrvParseEscapedString(content.value_or(""), ivUnescaped);
+  if (!column.field->isNumeric()) {
+    auto &field = static_cast<QRVCategoricalField &>(*column.field);
+    if (column.isNull) return field.setMissing();
+    return content ? field.setValue(qrvRemoveTrailingBlanks(text)) : field.setStringValue("");
+  }
+
+  auto &field = static_cast<QRVNumericField &>(*column.field);
+  int isNumber;
+  const double number = qrvStringToRealAll(text, isNumber);
+  if (isNumber) return column.isNull ? field.setMissing() : field.setValue(number);
+  field.setValidity(false);
+  report(QRV_WARNING, messageNoNumber, {text, field.getName()});
+}
+
+short QRVDSingleRecordFeeder::report(short severity, int32_t message,
+                                     std::initializer_list<QRVInsert> inserts) const {
+  return ivNbTexts == 1 ? QRVMsg::exception(severity, QRV_DATA_ACCESS, message, inserts) : severity;
+}

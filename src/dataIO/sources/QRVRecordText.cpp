@@ -1,0 +1,168 @@
+#include "QRVRecordText.h"
+
+#include <algorithm>
+
+#include "QRVNumber.h"
+
+namespace {
+
+using enum QRVRecordSymbol;
+constexpr size_t npos = std::string_view::npos;
+
+struct Escape {
+  char character;
+  std::string_view text;
+};
+constexpr Escape escapes[] = {
+    {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'\'', "&apos;"}, {'"', "&quot;"}};
+
+// A symbol is its core, any white space, and its tail.
+struct Spelling {
+  std::string_view core, tail = {};
+};
+constexpr Spelling spellings[] = {  // by symbol
+    {""},          {">"},          {"\""},        {"<column"},
+    {"name", "="}, {"null", "="},  {"/>"},        {"</column", ">"},
+    {"<row", ">"}, {"</row", ">"}, {"<row", "/>"}};
+
+bool isSpace(char c) {
+  return c == ' ' || c == '\t' || c == '\n' || c == '\r';
+}
+
+std::string_view withoutLeadingSpace(std::string_view text) {
+  while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
+  return text;
+}
+
+// Takes the symbol from the front of the text, if it stands there.
+bool take(std::string_view &text, QRVRecordSymbol symbol) {
+  const auto &[core, tail] = spellings[static_cast<int>(symbol)];
+  if (!text.starts_with(core)) return false;
+  std::string_view rest = text.substr(core.size());
+  if (!tail.empty()) rest = withoutLeadingSpace(rest);
+  if (!rest.starts_with(tail)) return false;
+  text = rest.substr(tail.size());
+  return true;
+}
+
+// Its name must end, and an attribute or the end of the tag must follow.
+bool takeColumnStart(std::string_view &text) {
+  std::string_view behindName = text;
+  if (!take(behindName, COLUMN_START)) return false;
+  const std::string_view rest = withoutLeadingSpace(behindName);
+  const bool isWord = !rest.empty() && std::string_view("\"/<=>").find(rest.front()) == npos;
+  if (isWord ? rest.size() == behindName.size() : !rest.starts_with('>') && !rest.starts_with("/>"))
+    return false;
+  text = rest;
+  return true;
+}
+
+template <QRVRecordSymbol... symbols>
+QRVRecordSymbol takeOneOf(std::string_view &text) {
+  for (const QRVRecordSymbol symbol : {symbols...})
+    if (take(text, symbol)) return symbol;
+  return NONE;
+}
+
+QRVRecordSymbol takeSymbol(std::string_view &text) {
+  if (text.empty()) return END_OF_TEXT;
+  switch (text.front()) {
+    case '>':
+      return takeOneOf<TAG_END>(text);
+    case '"':
+      return takeOneOf<QUOTE>(text);
+    case '/':
+      return takeOneOf<EMPTY_TAG_END>(text);
+    case '<':
+      return takeColumnStart(text) ? COLUMN_START
+                                   : takeOneOf<COLUMN_END, ROW_START, ROW_END, EMPTY_ROW>(text);
+    default:
+      return takeOneOf<NAME, IS_NULL>(text);
+  }
+}
+
+}  // namespace
+
+// ---- Escapes ----------------------------------------------------------------------------------------------
+
+std::string qrvEscapeString(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) {
+    const Escape *escape = std::ranges::find(escapes, c, &Escape::character);
+    escaped += escape == std::end(escapes) ? std::string_view(&c, 1) : escape->text;
+  }
+  return escaped;
+}
+
+std::string_view qrvParseEscapedString(std::string_view text, std::string &buffer) {
+  size_t ampersand = text.find('&');
+  if (ampersand == npos) return text;
+  buffer.clear();
+  for (; ampersand != npos; ampersand = text.find('&')) {
+    buffer += text.substr(0, ampersand);
+    text.remove_prefix(ampersand);
+    const Escape *escape =
+        std::ranges::find_if(escapes, [&](const Escape &e) { return text.starts_with(e.text); });
+    const bool isEscape = escape != std::end(escapes);
+    buffer += isEscape ? escape->character : '&';
+    text.remove_prefix(isEscape ? escape->text.size() : 1);
+  }
+  return buffer += text;
+}
+
+std::string qrvParseEscapedString(std::string_view text) {
+  std::string buffer;
+  return std::string(qrvParseEscapedString(text, buffer));
+}
+
+// ---- Writing ----------------------------------------------------------------------------------------------
+
+std::string qrvRecordDataPair(std::string_view name, QRVRecordValue value) {
+  const std::string start = "<column name=\"" + qrvEscapeString(name) + '"';
+  return value ? start + '>' + qrvEscapeString(*value) + "</column>" : start + " null=\"true\"/>";
+}
+
+std::string qrvRecordDataStr(std::string record, std::string_view name, QRVRecordValue value) {
+  return std::move(record) + qrvRecordDataPair(name, value);
+}
+
+std::string qrvRecordDataNum(std::string record, std::string_view name, double value) {
+  return qrvRecordDataStr(std::move(record), name, qrvRealToStringC(value, 16, 32));
+}
+
+std::string qrvRecordDataNum0(std::string record, std::string_view name) {
+  return qrvRecordDataStr(std::move(record), name, std::nullopt);
+}
+
+std::string_view qrvRecordPruneRowTags(std::string_view text) {
+  constexpr std::string_view whiteSpace = " \t\n\v\f\r", startTag = "<row>", endTag = "</row>";
+  const size_t first = text.find_first_not_of(whiteSpace);
+  if (first != npos && text.substr(first).starts_with(startTag))
+    text.remove_prefix(std::min(text.find_first_not_of(whiteSpace, first + startTag.size()), text.size()));
+  const size_t lastTag = text.rfind('<');
+  if (lastTag == npos || !text.substr(lastTag).starts_with(endTag)) return text;
+  text = text.substr(0, lastTag);
+  return text.substr(0, text.find_last_not_of(whiteSpace) + 1);
+}
+
+// ---- Reading ----------------------------------------------------------------------------------------------
+
+QRVRecordSymbol qrvParseNextID(std::string_view &text) {
+  std::string_view rest = withoutLeadingSpace(text);
+  const QRVRecordSymbol symbol = takeSymbol(rest);
+  if (symbol != NONE) text = rest;
+  return symbol;
+}
+
+std::optional<std::string_view> qrvParseNextDataUntil(std::string_view &text, QRVRecordSymbol symbol) {
+  if (symbol == NONE || symbol == END_OF_TEXT) return std::nullopt;
+  const char first = spellings[static_cast<int>(symbol)].core.front();
+  for (size_t at = text.find(first); at != npos; at = text.find(first, at + 1)) {
+    std::string_view rest = text.substr(at);
+    if (!take(rest, symbol)) continue;
+    const std::string_view data = text.substr(0, at);
+    text = rest;
+    return data;
+  }
+  return std::nullopt;
+}
