@@ -22,6 +22,8 @@
 #include "QRVResultType.h"
 #include "QRVUXMLostream.h"
 
+class DOM_Node;
+class QRVDOMDocument;
 class QRVDTaxonomyPath;
 struct QRVLangContext;
 
@@ -116,6 +118,20 @@ public:
   // Reads a document into the result. The context may be null. A kind of result without a reader refuses.
   virtual short loadResults(const QRVDMemData &data, const QRVLangContext *context);
 
+  // ---- The sections that all documents share, in the order in which to read them (QRVDReadResult.cpp) ------
+  // Each is given its element, and refuses a null or another one. QRVDReadXML.h tells the rules of readers.
+  short readPMMLHeader(const QRVDOMDocument &document, const DOM_Node &header);
+  // Returns 1 for a null element, and unless the document is an own one of PMML 2.0 that holds its task.
+  short readSettings(const QRVDOMDocument &document, const DOM_Node &buildTask);
+  short readDataDictionary(const QRVDOMDocument &document, const DOM_Node &dictionary);  // adds its fields
+  // Keeps the fields that the schema names, in its order.
+  short readMiningSchema(const QRVDOMDocument &document, const DOM_Node &schema);
+  short readModelStats(const QRVDOMDocument &document, const DOM_Node &statistics);
+
+  // What the words of a MiningField mean. Null stands for an attribute that is not there.
+  static QRV_FieldUsage cvtFieldUsageType(const char *usageType, const char *predictedAs = nullptr);
+  static QRV_OutlierTreatment cvtOutlierTreatment(const char *outliers);
+
 protected:
   explicit QRVDResult(QRV_ResultType type = QRV_NO_RESULT) : ivResultType(type) {}
 
@@ -156,6 +172,9 @@ protected:
   bool ivOwnModel = true;
 
 private:
+  void readMiningField(const QRVDOMDocument &document, const DOM_Node &element,
+                       std::unique_ptr<QRVField> field);
+
   QRV_ResultType ivResultType;
   QRVString ivName, ivResultFile, ivMiningSettings;
   double ivVersionNumber = 0;

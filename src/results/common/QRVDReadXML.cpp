@@ -1,0 +1,42 @@
+#include "QRVDReadXML.h"
+
+#include <ostream>
+
+#include "QRVMsg.h"
+
+short XWrongType(short severity, const DOM_Element &found, const char *expected) {
+  const QRVString name = found ? QRVString(QRVUTF16ptr{found.getNodeName()}) : "NULL";
+  return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2530, {expected, name});
+}
+
+std::ostream &operator<<(std::ostream &out, const DOMString &text) {
+  return out << QRVString(QRVUTF16ptr{text});
+}
+
+DOM_NodeList qrvElementChildren(const DOM_Node &node) {
+  DOM_NodeList children;
+  for (DOM_Node child = node.getFirstChild(); child; child = child.getNextSibling())
+    if (child.isElement()) children.push_back(child);
+  return children;
+}
+
+DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name) {
+  const DOMString wanted = document.QRVStringToDOMString(name);
+  DOM_Element section;
+  DOM_NodeList pending = {document.getDOMDocumentElement()};  // the next in document order is the last
+  while (!pending.empty()) {
+    const DOM_Element element = std::move(pending.back());
+    pending.pop_back();
+    if (element.getNodeName() == u"Extension") continue;
+    if (element.getNodeName() == wanted) {
+      if (section) {
+        QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2498, {name});
+        break;
+      }
+      section = element;
+    }
+    const DOM_NodeList children = qrvElementChildren(element);
+    pending.insert(pending.end(), children.rbegin(), children.rend());
+  }
+  return section;
+}
