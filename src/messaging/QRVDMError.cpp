@@ -1,6 +1,7 @@
 #include "QRVDMError.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "QRVTrace.h"
 #include "QRVUFile.h"
@@ -14,18 +15,35 @@ const char *configuredErrorLog() {
   const char *name = std::getenv("QRV_JW_ERRORFILE");
   if (!name || !*name) return nullptr;
   if (std::string_view(name) == "NONE") return name;
-  return QRVULogFile().open(name, QRVULogFile::CONFIGURED) ? name : nullptr;
+  QRVULogFile probe;
+  if (!probe.open(name, QRVULogFile::CONFIGURED)) return nullptr;
+  probe.shareWithAll();
+  return name;
 }
 
 }  // namespace
 
+QRVDMError::QRVDMError(QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+                       const QRVCallId &callId)
+    : ivCallType(callType), ivCallName(callName), ivLocale(locale), ivCallId(callId) {}
+
 QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
                        const QRVString &codePage, const QRVCallId &callId)
-    : ivCallType(callType),
-      ivCallName(callName),
-      ivLocale(locale),
-      ivCallId(callId),
-      ivConverter(createConverter(codePage, true)) {
+    : QRVDMError(callType, callName, locale, callId) {
+  rc = initInstance(codePage);
+}
+
+QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+                       const QRVString &codePage, const QRVCallId &callId, const QRVString &errorTable,
+                       const QRVString &progressTable, QRVConnection &connection)
+    : QRVDMError(callType, callName, locale, callId) {
+  setDatabaseInfo(errorTable, progressTable, &connection);
+  rc = initInstance(codePage);
+}
+
+short QRVDMError::initInstance(const QRVString &codePage) {
+  ivConverter = createConverter(codePage, true);
+  short rc = 0;
   if (!ivConverter) {
     rc = exception(QRV_ERROR, QRV_DATA_ACCESS, 1601, {codePage});
   } else {
@@ -33,6 +51,7 @@ QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callNam
     if (rc < 0) exception(QRV_ERROR, QRV_DATA_ACCESS, 1602);
   }
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError object created.");
+  return rc;
 }
 
 QRVDMError::QRVDMError(const QRVDMError &other)
@@ -68,10 +87,7 @@ QRVConverter QRVDMError::createConverter(const QRVString &codePage, bool setDefa
   const int ccsid = codePage.asInteger(isNumber);  // an empty text is 0: the system's code page
   QRVConverter converter =
       isNumber ? QRVString::createConverter(ccsid) : QRVString::createConverter(codePage);
-  if (converter && setDefault) {
-    UErrorCode status = U_ZERO_ERROR;
-    QRVString::setDefaultConverter(QRVConverter(ucnv_clone(converter.get(), &status)));
-  }
+  if (converter && setDefault) QRVString::setDefaultConverter(QRVString::copyConverter(*converter));
   return converter;
 }
 
@@ -83,6 +99,10 @@ void QRVDMError::setDatabaseInfo(const QRVString &errorTable, const QRVString &p
 }
 
 short QRVDMError::init() {
+  if (std::exchange(ivInitialized, false)) {
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError::init() was called more than once");
+    QRVMsg::exit();
+  }
   QRVCallSetup setup = {.type = ivCallType,
                         .name = ivCallName,
                         .id = ivCallId,
@@ -98,10 +118,6 @@ short QRVDMError::init() {
     setup.errorFileOrigin = QRVULogFile::WELL_KNOWN;
   }
   const short status = QRVMsg::init(setup);
-  if (ivInitialized) {
-    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError::init() was called more than once");
-    QRVMsg::exit();  // the earlier reference, now that messaging goes on with the new one
-  }
   ivInitialized = true;
   if (status != 0) synchronizeWithKernelError();
   return status;

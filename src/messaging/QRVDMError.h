@@ -15,6 +15,10 @@ public:
   // no such code page or the trace refused its settings; the object works all the same.
   QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
              const QRVString &codePage, const QRVCallId &callId);
+  // The same for a call whose tables are known; see setDatabaseInfo.
+  QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+             const QRVString &codePage, const QRVCallId &callId, const QRVString &errorTable,
+             const QRVString &progressTable, QRVConnection &connection);
   // A copy knows the last message, but starts messaging anew when it needs it.
   QRVDMError(const QRVDMError &other);
   QRVDMError &operator=(const QRVDMError &) = delete;
@@ -50,6 +54,11 @@ public:
   static QRVConverter createConverter(const QRVString &codePage, bool setDefault);
 
 private:
+  // The members alone. A constructor that goes on from here and fails leaves no reference behind.
+  QRVDMError(QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
+             const QRVCallId &callId);
+  short initInstance(const QRVString &codePage);
+
   QRVCallType ivCallType;
   QRVString ivCallName;
   QRVLocale ivLocale;

@@ -1,5 +1,8 @@
 #include "QRVErrorLog.h"
 
+#include <unicode/utf8.h>
+
+#include <algorithm>
 #include <iostream>
 #include <string>
 
@@ -16,8 +19,11 @@ bool QRVErrorLog::open(const char *name, QRVULogFile::Origin origin) {
 
 void QRVErrorLog::writeMessage(std::string_view message, const icu::Locale &locale) {
   if (!ivIsOn) return;
+  constexpr size_t longestMessage = 1024;  // bytes
+  size_t end = std::min(message.size(), longestMessage);
+  while (end > 0 && end < message.size() && U8_IS_TRAIL(message[end])) --end;
   writeLine(QRVULogFile::timeStamp(locale) + " TID: " + std::to_string(QRVMutex::getCurrentThreadID()) +
-            " \n" + std::string(message));
+            " \n" + std::string(message.substr(0, end)));
 }
 
 void QRVErrorLog::writeLine(std::string_view line) {

@@ -14,7 +14,7 @@ public:
   // opened the result is false and the standard error stream takes its place.
   bool open(const char *name, QRVULogFile::Origin origin);
 
-  // Writes two lines at once: the time and the thread, then the message. Texts are UTF-8.
+  // Writes two lines at once: the time and the thread, then the message, cut to 1024 bytes. Texts are UTF-8.
   void writeMessage(std::string_view message, const icu::Locale &locale);
   void writeLine(std::string_view line);
 

@@ -4,7 +4,9 @@
 #include <array>
 #include <cstdio>
 
-const char *QRVErrorMap::severity(short severity) {
+#include "QRVMsg.h"
+
+const char *QRVMsg::severity(short severity) {
   switch (severity) {
     case QRV_INFORMATION:
       return "I";
@@ -17,7 +19,7 @@ const char *QRVErrorMap::severity(short severity) {
   }
 }
 
-const char *QRVErrorMap::componentName(QRV_Component component) {
+const char *QRVMsg::componentName(QRV_Component component) {
   static constexpr std::array<const char *, QRV_COMPONENT_COUNT> names = {
       "Utilities",
       "Data Access API",

@@ -18,8 +18,6 @@ enum QRVCallType : int {
 
 class QRV_EXPORT QRVErrorMap {
 public:
-  static const char *severity(short severity);  // "I", "W", "S"; "E" for everything else
-  static const char *componentName(QRV_Component component);
   // Writes the external code of a message. A negative number has none: the result is -2 and the text stays.
   static short getExternalError(QRVCallType callType, int32_t number, short severity, QRVString &code);
 };

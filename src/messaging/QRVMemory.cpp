@@ -27,9 +27,3 @@ QRVNewHandler::~QRVNewHandler() {
 void QRVNewHandler::baseNewHandler() {
   QRVMsg::newHandlerExtended();
 }
-
-bool QRVMemoryReserve::spend() {
-  if (!ivBlock) return false;
-  ivBlock.reset();
-  return true;
-}

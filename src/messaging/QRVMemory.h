@@ -1,9 +1,11 @@
 // What happens when memory runs out: the new-handler reports message 1003 through the messaging object of the
 // thread, out of memory that this object has held back for the purpose, and throws QRVMemoryException. Every
 // routine that the server calls catches it.
+//
+// The handler runs in the middle of anything, perhaps under a lock of the call-level interface: it runs no SQL.
+// The row of the error table follows with the next one, or at the end of the call.
 #pragma once
 
-#include <memory>
 #include <new>
 
 #include "export.h"
@@ -22,14 +24,12 @@ public:
   [[noreturn]] static void baseNewHandler();
 };
 
-// The memory held back for the report.
-class QRVMemoryReserve {
-public:
-  static constexpr size_t Size = 10000;  // bytes
-
-  // Gives the memory back to the allocator: true the first time, false ever after.
-  bool spend();
-
-private:
-  std::unique_ptr<char[]> ivBlock = std::make_unique_for_overwrite<char[]>(Size);
-};
+// Runs a step of a destructor. Nobody is there to be told that it fails, which it may when memory is gone; the
+// new-handler has reported that.
+template <class Step>
+void qrvCleanUp(Step step) noexcept {
+  try {
+    step();
+  } catch (const std::exception &) {
+  }
+}

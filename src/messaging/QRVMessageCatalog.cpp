@@ -3,8 +3,7 @@
 #include <unicode/msgfmt.h>
 #include <unicode/udata.h>
 
-#include "QRVErrorMap.h"
-#include "QRVMemory.h"
+#include "QRVMsg.h"
 #include "QRVTrace.h"
 #include "qrvmsg.h"
 
@@ -12,9 +11,7 @@ namespace {
 
 // The call's code page, for a converter of our own.
 QRVConverter copyOf(const UConverter *converter) {
-  UErrorCode status = U_ZERO_ERROR;
-  QRVConverter copy(converter ? ucnv_clone(converter, &status) : nullptr);
-  if (!copy) copy = QRVString::createConverter(0);
+  QRVConverter copy = converter ? QRVString::copyConverter(*converter) : QRVString::createConverter(0);
   if (!copy) throw QRVMemoryException();  // nothing else keeps ICU from its own default
   return copy;
 }
@@ -79,6 +76,6 @@ QRVString QRVMessageCatalog::text(int32_t number, const char *defaultText, const
 }
 
 QRVString QRVMessageCatalog::fullText(int32_t number, short severity, const QRVInserts &inserts) const {
-  return QRVString(QRVErrorMap::severity(severity)) + " " + QRVString::fromInt(number) + ": " +
+  return QRVString(QRVMsg::severity(severity)) + " " + QRVString::fromInt(number) + ": " +
          text(number, "An exception occurred.", inserts);
 }

@@ -9,12 +9,15 @@
 #include "QRVErrorLog.h"
 #include "QRVMessageCatalog.h"
 #include "QRVMutex.h"
+#include "QRVPerThread.h"
 #include "QRVProgress.h"
 #include "QRVTrace.h"
 
 namespace {
 
-thread_local std::unique_ptr<QRVMsg> threadsObject;
+using ThreadsObject = QRVPerThread<QRVMsg>;
+
+constexpr size_t tracedInserts = 6;  // without a catalog each has its place, given or not
 
 constexpr int32_t memoryMessage = 1003;
 constexpr const char *memoryText = "Memory allocation error occurred.";
@@ -35,56 +38,76 @@ bool replaces(short severity, short current) {
 // ---- The object of the thread ---------------------------------------------------------------------------
 
 QRVMsg *QRVMsg::getInstance() {
-  return threadsObject.get();
+  return ThreadsObject::find();
 }
 
 short QRVMsg::init(const QRVCallSetup &setup) {
   std::unique_ptr<QRVMsg> successor(new QRVMsg(setup));
-  if (threadsObject) {
-    successor->ivRefCount = threadsObject->ivRefCount + 1;
-    if (!setup.connection || setup.connection == threadsObject->ivConnection) {
-      successor->takeOver(*threadsObject);
+  if (QRVMsg *predecessor = getInstance()) {
+    successor->ivRefCount = predecessor->ivRefCount + 1;
+    if (!setup.connection || setup.connection == predecessor->ivConnection) {
+      successor->takeOver(*predecessor);
     } else {
-      threadsObject->writeEndRow();
+      predecessor->iendReports();
     }
   }
-  threadsObject = std::move(successor);
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
-           "QRVMsg::init() called, RefCount set to " << threadsObject->ivRefCount);
-  return threadsObject->start(setup);
+  QRVMsg &messaging = ThreadsObject::set(std::move(successor));
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVMsg::init() called, RefCount set to " << messaging.ivRefCount);
+  try {
+    return messaging.iinit(setup);
+  } catch (...) {
+    exit();
+    throw;
+  }
 }
 
-void QRVMsg::exit() {
-  if (!threadsObject) return;
-  --threadsObject->ivRefCount;
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
-           "QRVMsg::exit() called, RefCount set to " << threadsObject->ivRefCount);
-  if (threadsObject->ivRefCount > 0) return;
-  threadsObject->writeEndRow();
-  threadsObject.reset();
+void QRVMsg::exit() noexcept {
+  QRVMsg *messaging = getInstance();
+  if (!messaging) return;
+  --messaging->ivRefCount;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVMsg::exit() called, RefCount set to " << messaging->ivRefCount);
+  if (messaging->ivRefCount > 0) return;
+  qrvCleanUp([&] { messaging->iendReports(); });
+  ThreadsObject::reset();
+}
+
+// The work of the call is committed by itself. A row that fails may take the whole unit of work with it, and
+// whether the rows are written is no matter of the call.
+short QRVMsg::iendReports() {
+  const bool endRowIsDue = ivProgress->table && ivProgress->ownsRows;
+  if (!endRowIsDue && !(ivErrorTable && ivMemoryRowIsDue)) return 0;
+  const bool committed = ivConnection->undoToSavepoint() && ivConnection->commit(true);
+  const QRVMessage outcome = ivCurrentError;
+  writeDueMemoryRow();
+  ivProgress->ownsRows = false;
+  if (endRowIsDue) writeProgressTable(QRV_STATUS_END);
+  ivCurrentError = outcome;
+  return committed ? 0 : QRV_ERROR;
 }
 
 QRVMsg::QRVMsg(const QRVCallSetup &setup)
-    : ivCallType(setup.type),
+    : ivNewHandlerBuffer(std::make_unique_for_overwrite<NewHandlerBuffer>()),
+      ivCallType(setup.type),
       ivCallName(setup.name),
       ivCallId(setup.id),
       ivConnection(setup.connection),
       ivCatalog(std::make_unique<QRVMessageCatalog>(
           setup.catalogPath ? setup.catalogPath : "qrvmsg", setup.converter,
           setup.locale ? setup.locale->icuLocale() : icu::Locale())),
-      ivMemoryErrorText(ivCatalog->asUTF8(ivCatalog->text(memoryMessage, memoryText))),
+      ivMemoryError{QRV_SEVERE, memoryMessage, "S 1003: " + ivCatalog->text(memoryMessage, memoryText)},
+      ivMemoryErrorText(ivCatalog->asUTF8(ivMemoryError.text)),
       ivErrorLog(std::make_unique<QRVErrorLog>()),
       ivErrorTableName(setup.errorTable),
       ivProgress(std::make_unique<QRVProgress>()) {
   // The report of memory exhaustion has a date, and ICU crashes when it lacks the memory to load what dates need.
-  static const std::string loaded =
-      QRVULogFile::timeStamp(setup.locale ? setup.locale->icuLocale() : icu::Locale());
+  QRVULogFile::timeStamp(ivCatalog->locale());
 }
 
 // The connection may be gone when a thread ends without its last exit: nothing here uses it.
 QRVMsg::~QRVMsg() = default;
 
 void QRVMsg::takeOver(QRVMsg &predecessor) {
+  ivMemoryRowIsDue = predecessor.ivMemoryRowIsDue;
   ivConnection = predecessor.ivConnection;
   if (predecessor.ivCallId.getCallId()) ivCallId = predecessor.ivCallId;
   if (ivErrorTableName.isEmpty()) ivErrorTableName = predecessor.ivErrorTableName;
@@ -94,7 +117,7 @@ void QRVMsg::takeOver(QRVMsg &predecessor) {
   std::swap(ivProgress, predecessor.ivProgress);
 }
 
-short QRVMsg::start(const QRVCallSetup &setup) {
+short QRVMsg::iinit(const QRVCallSetup &setup) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "[Start] Initializing Messaging (iinit)");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
            "Call Name: [" << ivCallName << "] Converter Name: ["
@@ -109,14 +132,22 @@ short QRVMsg::start(const QRVCallSetup &setup) {
   if (ivConnection && !ivErrorTableName.isEmpty() && !ivErrorTable) {
     auto table = std::make_unique<QRVReportTable>(QRVReportTable::errorTable, *ivConnection);
     tableFailure = table->check(ivErrorTableName);
-    if (!tableFailure.number) tableFailure = table->deleteOldRecords(ivCallId);
-    if (!tableFailure.number) ivErrorTable = std::move(table);
+    if (!tableFailure.number) {
+      ivErrorTable = std::move(table);  // it is told why its old rows stay
+      tableFailure = ivErrorTable->deleteOldRecords(ivCallId);
+    }
+    if (tableFailure.number) ivErrorTable.reset();
+  }
+  if (QRVTrace::isEnabled(QRV_DATA_ACCESS, QRVTRC_MOST)) {
+    const QRVConverter system = QRVString::createConverter(0);
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
+             "System Codepage: [" << (system ? QRVString::getConverterName(*system) : "Null") << "]");
   }
 
   short status = 0;
   if (!logIsOpen) status = iexception(QRV_ERROR, QRV_DATA_ACCESS, 2097, {setup.errorFile});
   if (!ivCatalog->isOpen())
-    status = iexception(QRV_ERROR, QRV_DATA_ACCESS, 2499, {setup.catalogPath, ivCatalog->localeName()});
+    status = iexception(QRV_ERROR, QRV_DATA_ACCESS, 2499, {setup.catalogPath, getLocaleName()});
   if (tableFailure.number)
     status = iexception(QRV_ERROR, QRV_DATA_ACCESS, tableFailure.number, tableFailure.inserts);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "[End  ] Initializing Messaging (iinit)");
@@ -126,7 +157,7 @@ short QRVMsg::start(const QRVCallSetup &setup) {
 // ---- Messages -------------------------------------------------------------------------------------------
 
 short QRVMsg::exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts) {
-  if (threadsObject) threadsObject->iexception(severity, component, number, inserts);
+  if (QRVMsg *messaging = getInstance()) messaging->iexception(severity, component, number, inserts);
   return severity;
 }
 
@@ -135,35 +166,47 @@ short QRVMsg::iexception(short severity, QRV_Component component, int32_t number
     QRVTRACE(component, QRVTRC_BASIC, "OS Error " << error << " " << std::generic_category().message(error));
 
   const QRVMessage message = {severity, number, igetFullMessage(number, severity, inserts)};
-  ivErrorLog->writeMessage(ivCatalog->asUTF8(message.text), ivCatalog->locale());
-  QRVTRACE(component, QRVTRC_BASIC, "TID: " << QRVMutex::getCurrentThreadID() << " \n" << message.text);
-
-  if (ivErrorTable && !ivIsWritingErrorRow) {
-    struct Guard {  // opened on every way out
-      explicit Guard(bool &flag) : ivFlag(flag) { ivFlag = true; }
-      ~Guard() { ivFlag = false; }
-      bool &ivFlag;
-    } guard(ivIsWritingErrorRow);
-    if (!writeErrorTable(message, component, inserts))
-      iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivErrorTableName});
-  }
+  log(message, ivCatalog->asUTF8(message.text), component);
+  writeDueMemoryRow();
+  writeErrorTable(message, component, inserts);
 
   if (replaces(severity, ivCurrentError.severity)) ivCurrentError = message;
   errno = 0;  // what the reports left there says nothing of the next failure
   return severity;
 }
 
-bool QRVMsg::writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts) {
+void QRVMsg::log(const QRVMessage &message, const std::string &textAsUTF8, QRV_Component component) {
+  ivErrorLog->writeMessage(textAsUTF8, ivCatalog->locale());
+  QRVTRACE(component, QRVTRC_BASIC, "TID: " << QRVMutex::getCurrentThreadID() << " \n" << message.text);
+}
+
+void QRVMsg::writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts) {
+  if (!ivErrorTable || ivIsWritingErrorRow) return;
+  struct Guard {  // opened on every way out
+    explicit Guard(bool &flag) : ivFlag(flag) { ivFlag = true; }
+    ~Guard() { ivFlag = false; }
+    bool &ivFlag;
+  } guard(ivIsWritingErrorRow);
+
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
            "[Start] Writing record to error table (excId = " << message.number << ")");
   QRVString externalCode;
   QRVErrorMap::getExternalError(ivCallType, message.number, message.severity, externalCode);
-  std::vector<QRVSqlValue> row = {
-      ivCallId,   QRVErrorMap::severity(message.severity), externalCode,          message.number,
-      ivCallName, QRVErrorMap::componentName(component),   QRVReportTable::now(), message.text,
-  };
-  QRVReportTable::append(row, inserts);
-  return ivErrorTable->insert(row);
+  using Column = QRVErrorColumn;
+  QRVReportRow row;
+  row[Column::CALLID] = ivCallId;
+  row[Column::RC] = severity(message.severity);
+  row[Column::SQLSTATE] = externalCode;
+  row[Column::EXCID] = message.number;
+  row[Column::PROCNAME] = ivCallName;
+  row[Column::COMPNAME] = componentName(component);
+  row[Column::TIMESTMP] = QRVReportTable::now();
+  row[Column::MESSAGE] = message.text;
+  if (!ivErrorTable->insert(row, &inserts)) iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivErrorTableName});
+}
+
+const QRVString &QRVMsg::getLocaleName() const {
+  return ivCatalog->localeName();
 }
 
 QRVString QRVMsg::igetMessage(int32_t number, const char *defaultText, const QRVInserts &inserts) const {
@@ -181,22 +224,31 @@ void QRVMsg::trace(QRV_Component component, int level, int32_t number,
   if (!QRVTrace::isEnabled(component, required)) return;
 
   QRVString text = "Trace information.";
-  if (threadsObject) {
-    text = threadsObject->igetMessage(number, text.c_str(), inserts);
+  if (const QRVMsg *messaging = getInstance()) {
+    text = messaging->igetMessage(number, text.c_str(), inserts);
   } else {
-    for (const QRVInsert &insert : inserts) text.append(" ").append(insert.text().value_or(""));
+    const QRVInserts places = inserts;
+    for (size_t i = 0; i < tracedInserts; ++i) text.append(" ").append(places[i].value_or(""));
   }
   QRVTrace::write(text.c_str(), component, required);
 }
 
 // ---- Memory exhaustion ----------------------------------------------------------------------------------
 
+// Memory that runs out again while this is reported ends in the exception right away.
 void QRVMsg::newHandlerExtended() {
-  // Memory that runs out again while this is reported ends in the exception right away.
-  if (threadsObject && threadsObject->ivReserve.spend()) {
-    std::cerr << "S 1003: " << memoryText << std::endl;
-    threadsObject->ivErrorLog->writeLine("S 1003: " + threadsObject->ivMemoryErrorText);
-    threadsObject->iexception(QRV_SEVERE, QRV_DATA_ACCESS, memoryMessage);
-  }
+  QRVMsg *messaging = getInstance();
+  if (!messaging || !messaging->ivNewHandlerBuffer) throw QRVMemoryException();
+  messaging->ivNewHandlerBuffer.reset();
+  messaging->ivMemoryRowIsDue = true;
+  std::cerr << "S 1003: " << memoryText << std::endl;
+  messaging->ivErrorLog->writeLine(messaging->ivMemoryErrorText);
+  messaging->ivCurrentError = messaging->ivMemoryError;
+  messaging->log(messaging->ivMemoryError, messaging->ivMemoryErrorText, QRV_DATA_ACCESS);
   throw QRVMemoryException();
+}
+
+void QRVMsg::writeDueMemoryRow() {
+  if (ivIsWritingErrorRow || !std::exchange(ivMemoryRowIsDue, false)) return;
+  writeErrorTable(ivMemoryError, QRV_DATA_ACCESS, {});
 }

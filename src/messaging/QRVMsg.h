@@ -13,6 +13,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "QRVCallId.h"
 #include "QRVErrorMap.h"
@@ -57,10 +58,14 @@ public:
   // Each init takes a reference and replaces the object; the exit of the last one ends it. As long as the
   // connection stays the same or is not given, the new object goes on for the old one: with its call id, its
   // progress, and its error table unless another one is given. Returns -2 when something could not be set up,
-  // which has been raised; the object works without it.
+  // which has been raised; the object works without it. An init that ends in an exception takes no reference.
   static short init(const QRVCallSetup &setup);
-  static void exit();
+  static void exit() noexcept;
   ~QRVMsg();
+
+  // Writes the rows that are due at the end of a call, before its answer is settled; exit does it for those who
+  // have no answer to give. The rows commit the work of the call: -2 when that fails, which has been raised.
+  short iendReports();
 
   // ---- Messages -----------------------------------------------------------------------------------------
   // Raises a message through the thread's object, if there is one. The result is the severity, which the
@@ -80,6 +85,10 @@ public:
   QRVString igetMessage(int32_t number, const char *defaultText, const QRVInserts &inserts = {}) const;
   QRVString igetFullMessage(int32_t number, short severity, const QRVInserts &inserts = {}) const;
 
+  const QRVString &getLocaleName() const;       // of those texts: "en_US"; "en_" without a country
+  static const char *severity(short severity);  // "I", "W", "S"; "E" for everything else
+  static const char *componentName(QRV_Component component);
+
   // Writes a numbered trace record and nothing else; it needs no messaging object. Levels 0 and 1 show at
   // QRVTRC_BASIC, 2 at QRVTRC_MOST, higher ones at QRVTRC_ALL, negative ones never.
   static void trace(QRV_Component component, int level, int32_t number,
@@ -91,7 +100,7 @@ public:
   // them.
   short iinitStatus(const QRVString &table, bool ownsRows);
   // Starts the reports into a file, which is emptied. Returns 1 without a name.
-  short iinitStatusFile(const QRVString &name);
+  short iinitStatus(const QRVString &fileName);
 
   // Each of these writes the whole status once. What it does not name stays as it was.
   QRVCancelState iwriteStatus(const QRVStatus &status);
@@ -107,23 +116,30 @@ public:
   short iwriteKernelInfo(const QRVKernelInfo &info);  // 0 also without a progress table
   // Whether the task with this object's call id has begun and not ended.
   bool itaskIsRunning() const;
-  // Writes a cancel row, so that the task with this object's call id stops.
-  short iwriteCancelRequest();
+  // Writes one row; after one of the type QRV_STATUS_CANCEL the task with this object's call id stops. -2 without
+  // a table and when the row is not written, which is raised except for an end row.
+  short writeProgressTable(QRVStatusType type, const QRVKernelInfo *info = nullptr);
 
   // ---- Memory exhaustion --------------------------------------------------------------------------------
   // Reports it once an object, and always throws QRVMemoryException.
   [[noreturn]] static void newHandlerExtended();
+  // Makes that the new-handler of the process, for as long as this object lives.
+  void setNewHandler() { ivNewHandler.emplace(); }
 
 private:
+  // Memory that is held back for the report that there is none.
+  using NewHandlerBuffer = std::array<char, 10000>;
+
   explicit QRVMsg(const QRVCallSetup &setup);
   void takeOver(QRVMsg &predecessor);
-  short start(const QRVCallSetup &setup);
-  void writeEndRow();
-  bool writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts);
-  short writeProgressTable(QRVStatusType type, const QRVKernelInfo *info = nullptr);
+  short iinit(const QRVCallSetup &setup);
+  void log(const QRVMessage &message, const std::string &textAsUTF8, QRV_Component component);
+  void writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts);
+  void writeDueMemoryRow();
   QRVCancelState writeCurrentStatus();
 
-  QRVMemoryReserve ivReserve;
+  std::unique_ptr<NewHandlerBuffer> ivNewHandlerBuffer;  // null once it is spent
+  std::optional<QRVNewHandler> ivNewHandler;
   int ivRefCount = 1;
 
   QRVCallType ivCallType;
@@ -132,13 +148,16 @@ private:
   QRVConnection *ivConnection;
 
   std::unique_ptr<QRVMessageCatalog> ivCatalog;
-  std::string ivMemoryErrorText;  // looked up while there is memory
+  // Looked up while there is memory: the message, and its text in UTF-8.
+  QRVMessage ivMemoryError;
+  std::string ivMemoryErrorText;
   std::unique_ptr<QRVErrorLog> ivErrorLog;
   QRVMessage ivCurrentError;
 
   QRVString ivErrorTableName;
   std::unique_ptr<QRVReportTable> ivErrorTable;  // null without one, and when it failed its check
   bool ivIsWritingErrorRow = false;              // what fails meanwhile gets no row of its own
+  bool ivMemoryRowIsDue = false;
 
   std::unique_ptr<QRVProgress> ivProgress;
 };

@@ -42,7 +42,7 @@ short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
   return ownsRows ? writeProgressTable(QRV_STATUS_START) : 0;
 }
 
-short QRVMsg::iinitStatusFile(const QRVString &name) {
+short QRVMsg::iinitStatus(const QRVString &name) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress File (iinitStatus)");
   if (name.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
   errno = 0;
@@ -115,37 +115,32 @@ QRVCancelState QRVMsg::writeCurrentStatus() {
 
 short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[Start] Writing record to progress table (type = " << type << ")");
+  if (!ivProgress->table || type < QRV_STATUS_CURRENT || type > QRV_STATUS_CANCEL) return QRV_ERROR;
   const QRVStatus &status = ivProgress->status;
-  const TIMESTAMP_STRUCT now = QRVReportTable::now();
-  const QRVSqlValue null;
 
-  std::vector<QRVSqlValue> row;
+  using Column = QRVProgressColumn;
+  QRVReportRow row;
+  row[Column::CALLID] = ivCallId;
+  row[Column::PROCNAME] = ivCallName;
+  row[Column::TIMESTMP] = QRVReportTable::now();
   if (type == QRV_STATUS_CURRENT) {
-    row = {
-        ivCallId,
-        ivCallName,
-        status.phase == 0 ? null : status.phase,
-        igetMessage(status.phase, status.phase == 0 ? "---" : "Unknown Kernel Phase"),
-        null,
-        status.iteration,
-        status.progress,
-        status.quality,
-        igetMessage(status.quality, "Unknown Quality Measure"),
-        status.qualityValue,
-        now,
-        status.message,
-        igetMessage(status.message, "Unknown Progress Message", status.inserts),
-        null,
-    };
-    QRVReportTable::append(row, status.inserts);
-  } else {
-    const QRVSqlValue document = info ? kernelInfoAsXML(*info, *ivCatalog) : null;
-    const QRVSqlValue mark = type == QRV_STATUS_CANCEL ? 1 : null;
-    row = {ivCallId, ivCallName, null, null, document, null, null, null, null, null, now, null, null, mark};
+    if (status.phase != 0) row[Column::KERNELPHASEID] = status.phase;
+    row[Column::KERNELPHASE] = igetMessage(status.phase, status.phase == 0 ? "---" : "Unknown Kernel Phase");
+    row[Column::ITERATIONNO] = status.iteration;
+    row[Column::PROGRESS] = status.progress;
+    row[Column::QUALITYID] = status.quality;
+    row[Column::QUALITYMEASURE] = igetMessage(status.quality, "Unknown Quality Measure");
+    row[Column::QUALITYVALUE] = status.qualityValue;
+    row[Column::MESSAGEID] = status.message;
+    row[Column::MESSAGE] = igetMessage(status.message, "Unknown Progress Message", status.inserts);
   }
+  if (info) row[Column::KERNELINFO] = kernelInfoAsXML(*info, *ivCatalog);
+  if (type == QRV_STATUS_CANCEL) row[Column::CANCELREQUEST] = 1;
 
-  if (!ivProgress->table->insert(row))
+  if (!ivProgress->table->insert(row, type == QRV_STATUS_CURRENT ? &status.inserts : nullptr)) {
+    if (type == QRV_STATUS_END) return QRV_ERROR;  // the task is done, whether its table knows or not
     return iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivProgress->tableName});
+  }
   // Whoever cancels a task leaves the mark for the task to find.
   if (type != QRV_STATUS_CANCEL &&
       checkAndResetCancelRequest(*ivProgress->table, ivCallId) == QRV_CANCEL_REQUESTED)
@@ -153,17 +148,8 @@ short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) 
   return 0;
 }
 
-void QRVMsg::writeEndRow() {
-  if (ivProgress->table && ivProgress->ownsRows) writeProgressTable(QRV_STATUS_END);
-}
-
 short QRVMsg::iwriteKernelInfo(const QRVKernelInfo &info) {
   return ivProgress->table ? writeProgressTable(QRV_STATUS_KERNELINFO, &info) : 0;
-}
-
-short QRVMsg::iwriteCancelRequest() {
-  if (!ivProgress->table) return QRV_ERROR;
-  return writeProgressTable(QRV_STATUS_CANCEL);
 }
 
 bool QRVMsg::itaskIsRunning() const {

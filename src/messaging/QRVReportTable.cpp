@@ -45,6 +45,9 @@ constexpr QRVColumnDefinition progressColumns[] = {
     {"CANCELREQUEST", INTEGER},
 };
 
+static_assert(std::size(errorColumns) == QRVErrorColumn::COUNT);
+static_assert(std::size(progressColumns) == QRVProgressColumn::COUNT);
+
 // The inserts of a message. The error table has the first six of them.
 constexpr QRVColumnDefinition insertColumns[] = {
     {"PARG1", VARCHAR, 100, "PARAMETER 1"}, {"PARG2", VARCHAR, 100, "PARAMETER 2"},
@@ -96,12 +99,14 @@ const QRVReportTable::Definition QRVReportTable::errorTable = {
     .name = "error table",
     .columns = errorColumns,
     .optionalColumns = Columns(insertColumns).first(6),
+    .tracesValues = false,
     .messages = {
         .notFound = 2750, .columnsMissing = 2753, .columnsUnsuitable = 2754, .recordsNotRemoved = 2755}};
 const QRVReportTable::Definition QRVReportTable::progressTable = {
     .name = "progress table",
     .columns = progressColumns,
     .optionalColumns = insertColumns,
+    .tracesValues = true,
     .messages = {
         .notFound = 2760, .columnsMissing = 2763, .columnsUnsuitable = 2764, .recordsNotRemoved = 2765}};
 
@@ -141,33 +146,45 @@ QRVReportTable::Failure QRVReportTable::check(const QRVString &name) {
 }
 
 QRVReportTable::Failure QRVReportTable::deleteOldRecords(const QRVCallId &callId) {
-  const std::string text = "DELETE FROM " + sqlName() + "  WHERE " + sqlCondition(callId);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Deleting old records from error/progress table");
+  std::vector<QRVSqlParameter> id;
+  if (callId.getCallId()) id.push_back({ID, QRVCallId::Length, callId});
+  const std::string text = "DELETE FROM " + sqlName() + "  WHERE CALLID " + (id.empty() ? "IS NULL" : "= ?");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "DELETE statement being issued: " << text);
   QRVStatement remove(connection(), "DELETE");
-  if (!remove.execute(text)) return {ivDefinition.messages.recordsNotRemoved, {ivTable.table(), ""}};
-  connection().commit(true);
-  return {};
+  if (remove.prepare(text) && remove.bind(std::move(id)) && remove.execute() && connection().commit(true))
+    return {};
+  return {ivDefinition.messages.recordsNotRemoved, {ivTable.table(), ""}};
 }
 
-bool QRVReportTable::insert(const std::vector<QRVSqlValue> &row) {
+bool QRVReportTable::insert(const QRVReportRow &row, const QRVInserts *inserts) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Insert Stmt: " << ivInsertStatement);
-  connection().undoToSavepoint();  // or the commit below would keep half of a change
+  if (!connection().undoToSavepoint()) return false;  // the commit below would keep half of a change
+
+  const size_t required = ivDefinition.columns.size();
   std::vector<QRVSqlParameter> parameters;
   for (const QRVColumnDefinition &column : ivColumns) {
     const size_t position = parameters.size();
-    QRVSqlValue value = position < row.size() ? row[position] : QRVSqlValue();
+    QRVSqlValue value;
+    if (position < required) {
+      value = row[position];
+    } else if (inserts && (*inserts)[position - required]) {
+      value = *(*inserts)[position - required];
+    } else if (inserts && ivDefinition.tracesValues) {
+      traceValue(column.label, "NULL");
+    }
     if (auto *text = std::get_if<QRVString>(&value); text && column.type.sqlType != SQL_CLOB)
       *text = text->upToBytes(column.length);
-    if (column.label) traceValue(column.label, value);
+    if (column.label && ivDefinition.tracesValues) traceValue(column.label, value);
     parameters.push_back({column.type, column.length, std::move(value)});
   }
 
   QRVStatement insert(connection(), "INSERT");
   if (!insert.prepare(ivInsertStatement) || !insert.bind(std::move(parameters)) || !insert.execute())
     return false;
-  connection().commit(true);
+  const bool committed = connection().commit(true);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "[End  ] Writing record to " << ivDefinition.name);
-  return true;
+  return committed;
 }
 
 std::string QRVReportTable::sqlName() const {
@@ -196,9 +213,4 @@ TIMESTAMP_STRUCT QRVReportTable::now() {
           static_cast<uint16_t>(time.tm_min),
           static_cast<uint16_t>(time.tm_sec),
           0};
-}
-
-void QRVReportTable::append(std::vector<QRVSqlValue> &row, const QRVInserts &inserts) {
-  for (const std::optional<QRVString> &insert : inserts)
-    row.push_back(insert ? QRVSqlValue(*insert) : QRVSqlValue());
 }

@@ -21,6 +21,32 @@ struct QRVColumnDefinition {
   const char *label = nullptr;  // names the value in the trace; null for what is not traced
 };
 
+// The columns that each of the two tables must have, in the order of their definitions.
+struct QRVErrorColumn {
+  enum { CALLID, RC, SQLSTATE, EXCID, PROCNAME, COMPNAME, TIMESTMP, MESSAGE, COUNT };
+};
+struct QRVProgressColumn {
+  enum {
+    CALLID,
+    PROCNAME,
+    KERNELPHASEID,
+    KERNELPHASE,
+    KERNELINFO,
+    ITERATIONNO,
+    PROGRESS,
+    QUALITYID,
+    QUALITYMEASURE,
+    QUALITYVALUE,
+    TIMESTMP,
+    MESSAGEID,
+    MESSAGE,
+    CANCELREQUEST,
+    COUNT
+  };
+};
+// The values of a row of either table by their columns; NULL until they are set.
+using QRVReportRow = std::array<QRVSqlValue, QRVProgressColumn::COUNT>;
+
 class QRVReportTable {
 public:
   // A message that the caller is to raise; number 0 stands for success.
@@ -33,6 +59,7 @@ public:
   struct Definition {
     const char *name;  // in the trace
     std::span<const QRVColumnDefinition> columns, optionalColumns;
+    bool tracesValues;
     struct {
       int32_t notFound, columnsMissing, columnsUnsuitable, recordsNotRemoved;
     } messages;
@@ -46,17 +73,14 @@ public:
   Failure check(const QRVString &name);
   // Removes what an earlier run left under the same id.
   Failure deleteOldRecords(const QRVCallId &callId);
-  // Writes one row: the values in the order of the definition, those of the optional columns last. What is
-  // missing at the end is NULL, what the table has no column for is dropped, and a text is cut to the length
-  // of its column.
-  bool insert(const std::vector<QRVSqlValue> &row);
+  // Writes and commits one row. The inserts, if the row has any, go into the optional columns, if the table has
+  // them. A text is cut to the length of its column.
+  bool insert(const QRVReportRow &row, const QRVInserts *inserts);
 
   QRVConnection &connection() const { return ivTable.connection(); }
   std::string sqlName() const;                               // "S"."T"
   static std::string sqlCondition(const QRVCallId &callId);  // CALLID = x'00..', or CALLID IS NULL
   static TIMESTAMP_STRUCT now();                             // in whole seconds
-  // Appends the values of the optional columns to a row.
-  static void append(std::vector<QRVSqlValue> &row, const QRVInserts &inserts);
 
 private:
   const Definition &ivDefinition;

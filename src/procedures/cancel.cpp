@@ -14,7 +14,7 @@ extern "C" QRV_EXPORT int qrv_spCancelRequest(const char *progressTable, const u
 
     // A task that does not run (any more) needs no cancelling: that leaves no error, unlike a table that fails.
     QRVMsg &messaging = *QRVMsg::getInstance();
-    if (messaging.itaskIsRunning()) messaging.iwriteCancelRequest();
+    if (messaging.itaskIsRunning()) messaging.writeProgressTable(QRV_STATUS_CANCEL);
     error.synchronizeWithKernelError();
     if (error.getErrorMsgId() != 0) manager.stpSetSQLState();
   });

@@ -1,11 +1,13 @@
-#include "QRVCodepage.h"
-
+// Code pages: the converters and the locale of a thread, and the conversions of QRVString.
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <new>
 #include <type_traits>
+#include <utility>
 
+#include "QRVPerThread.h"
+#include "QRVPlainText.h"
 #include "QRVString.h"
 
 namespace {
@@ -40,23 +42,51 @@ bool holdsPlainText(UConverter &converter) {
 
 // ---- The thread's converters ---------------------------------------------------------------------
 
+// Null stands for a code page that ICU does not know, never for a lack of memory.
+QRVConverter opened(UConverter *converter, const UErrorCode &error) {
+  if (error == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
+  return QRVConverter(converter);
+}
+
 QRVConverter openConverter(const char *name) {
   UErrorCode error = U_ZERO_ERROR;
-  QRVConverter converter(ucnv_open(name, &error));
-  if (error == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
-  return converter;
+  return opened(ucnv_open(name, &error), error);
+}
+
+QRVConverter openCCSID(int ccsid) {
+  constexpr UConverterPlatform platform = {};  // the only one whose numbers ICU knows
+  UErrorCode error = U_ZERO_ERROR;
+  return opened(ucnv_openCCSID(ccsid, platform, &error), error);
+}
+
+// Of some East Asian code pages ICU has two tables. This is the one in which 0x5C is the backslash.
+QRVConverter openWithBackslash(int ccsid) {
+  const QRVConverter usual = openCCSID(ccsid);
+  if (!usual) return nullptr;
+  UErrorCode error = U_ZERO_ERROR;
+  const std::string name = ucnv_getName(usual.get(), &error);
+  return openConverter((name.substr(0, name.find('_')) + "_VSUB_VPUA").c_str());
 }
 
 struct DefaultConverter {
-  explicit DefaultConverter(QRVConverter opened)
-      : converter(std::move(opened)), plain(holdsPlainText(*converter)) {}
+  explicit DefaultConverter(QRVConverter opened = openConverter(nullptr)) : converter(std::move(opened)) {
+    if (!converter) throw std::bad_alloc();  // nothing else keeps ICU from its own default
+    plain = holdsPlainText(*converter);
+  }
   QRVConverter converter;
   bool plain;
 };
 
+struct UTF8Converter {
+  QRVConverter converter = openConverter("UTF-8");
+};
+
+struct DefaultLocale {
+  QRVLocale locale{icu::Locale::getDefault()};
+};
+
 DefaultConverter &defaultConverter() {
-  thread_local DefaultConverter converter(openConverter(nullptr));
-  return converter;
+  return QRVPerThread<DefaultConverter>::get();
 }
 
 short replaceDefaultConverter(QRVConverter converter) {
@@ -66,8 +96,7 @@ short replaceDefaultConverter(QRVConverter converter) {
 }
 
 UConverter &converterOfUTF8() {
-  thread_local const QRVConverter converter = openConverter("UTF-8");
-  return *converter;
+  return *QRVPerThread<UTF8Converter>::get().converter;
 }
 
 // As holdsPlainText at no cost: false for a rare code page that is not the thread's default.
@@ -213,7 +242,6 @@ QRVString QRVString::toCodepage(int &ok, const QRVString &codepage) const {
 }
 
 QRVConverter QRVString::createConverter(int ccsid) {
-  const std::string number = std::to_string(ccsid);
   switch (ccsid) {
     case 0:
       return openConverter(nullptr);
@@ -221,17 +249,23 @@ QRVConverter QRVString::createConverter(int ccsid) {
     case 943:
     case 949:
     case 1363:
-      return openConverter(("ibm-" + number + "_VSUB_VPUA").c_str());  // where 0x5C is the backslash
+      return openWithBackslash(ccsid);
     case 954:
       return createConverter(33722);
   }
-  if (ccsid >= 1250 && ccsid <= 1258) return openConverter(("cp" + number).c_str());
-  UErrorCode error = U_ZERO_ERROR;
-  return QRVConverter(ucnv_openCCSID(ccsid, UCNV_IBM, &error));
+  if (ccsid >= 1250 && ccsid <= 1258) return openConverter(("cp" + std::to_string(ccsid)).c_str());
+  return openCCSID(ccsid);
 }
 
 QRVConverter QRVString::createConverter(const QRVString &name) {
   return openConverter(name.isEmpty() ? nullptr : name.c_str());
+}
+
+QRVConverter QRVString::copyConverter(const UConverter &converter) {
+  UErrorCode error = U_ZERO_ERROR;
+  QRVConverter copy(ucnv_clone(&converter, &error));
+  if (!copy) throw std::bad_alloc();
+  return copy;
 }
 
 QRVString QRVString::getConverterName(UConverter &converter) {
@@ -259,9 +293,21 @@ short QRVString::setDefaultConverter(const QRVString &name) {
   return replaceDefaultConverter(createConverter(name));
 }
 
+QRVConverter QRVString::temporarilyReplaceDefaultConverter(short &rc, int ccsid) {
+  QRVConverter converter = createConverter(ccsid);
+  rc = converter ? 0 : -2;
+  if (!converter) return nullptr;
+  return std::exchange(defaultConverter(), DefaultConverter(std::move(converter))).converter;
+}
+
+std::optional<QRVLocale> QRVString::createLocale(const QRVString &language, const QRVString &country) {
+  const icu::Locale locale(language.c_str(), country.c_str());
+  if (locale.isBogus()) return std::nullopt;
+  return QRVLocale(locale);
+}
+
 QRVLocale &QRVString::getDefaultLocale() {
-  thread_local QRVLocale locale(icu::Locale::getDefault());
-  return locale;
+  return QRVPerThread<DefaultLocale>::get().locale;
 }
 
 void QRVString::setDefaultLocale(const QRVLocale &locale) {
@@ -269,8 +315,8 @@ void QRVString::setDefaultLocale(const QRVLocale &locale) {
 }
 
 short QRVString::setDefaultLocale(const QRVString &language, const QRVString &country) {
-  const icu::Locale locale(language.c_str(), country.c_str());
-  if (locale.isBogus()) return -2;
-  setDefaultLocale(QRVLocale(locale));
+  const std::optional<QRVLocale> locale = createLocale(language, country);
+  if (!locale) return -2;
+  setDefaultLocale(*locale);
   return 0;
 }

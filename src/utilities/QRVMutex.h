@@ -1,10 +1,26 @@
-// The identity of a thread: it keys the maps that hold one object a thread, and stands in the logs as "TID".
+// The one lock of the whole process, held as long as an object lives, and the identity of a thread, which stands
+// in the logs as "TID". A thread never takes the lock twice.
 #pragma once
 
 #include <pthread.h>
 
 #include <cstdint>
 
-struct QRVMutex {
+#include "export.h"
+
+class QRV_EXPORT QRVMutex {
+public:
+  QRVMutex() { lockResource(); }
+  ~QRVMutex() { unlockResource(); }
+  QRVMutex(const QRVMutex &) = delete;
+  QRVMutex &operator=(const QRVMutex &) = delete;
+
+  // 0, or -2 when the system refuses.
+  static short lockResource() { return pthread_mutex_lock(&ivGlobalMutex) == 0 ? 0 : -2; }
+  static short unlockResource() { return pthread_mutex_unlock(&ivGlobalMutex) == 0 ? 0 : -2; }
+
   static uint64_t getCurrentThreadID() { return pthread_self(); }
+
+private:
+  static inline pthread_mutex_t ivGlobalMutex = PTHREAD_MUTEX_INITIALIZER;
 };

@@ -1,13 +1,18 @@
 #include "QRVNumber.h"
 
+#include <langinfo.h>
 #include <unicode/uchar.h>
 #include <unicode/ucnv.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
+#include <clocale>
+#include <cstdlib>
 #include <limits>
+#include <utility>
 
-#include "QRVCodepage.h"
+#include "QRVPlainText.h"
 #include "QRVString.h"
 
 namespace {
@@ -29,6 +34,24 @@ Number readNumber(std::string_view text, std::string_view &rest, bool &inRange) 
   inRange = error != std::errc::result_out_of_range;
   rest = error == std::errc::invalid_argument ? text : digits.substr(end - digits.data());
   return value;
+}
+
+// The system's reader is slower than readNumber, but it knows hexadecimal numbers, and tells on which side of the
+// range a number lies.
+template <class Reader>
+double readRealWith(Reader reader, std::string_view text, int &ok) {
+  const std::string terminated(text);
+  char *end = nullptr;
+  const int callersErrno = std::exchange(errno, 0);
+  const double real = reader(terminated.c_str(), &end);
+  const bool inRange = std::exchange(errno, callersErrno) != ERANGE;
+  ok = inRange && qrvIsNullOrOnlyBlanks(text.substr(end - terminated.c_str()));
+  return real;
+}
+
+double strtodC(const char *text, char **end) {
+  static const locale_t plainC = newlocale(LC_ALL_MASK, "C", nullptr);
+  return strtod_l(text, end, plainC);
 }
 
 std::string formatReal(double value, std::chars_format form, unsigned int precision) {
@@ -54,7 +77,9 @@ int32_t qrvStringToInteger(std::string_view text, int &ok) {
     using Limits = std::numeric_limits<int32_t>;
     return withoutLeadingBlanks(text).starts_with('-') ? Limits::min() : Limits::max();
   }
-  if (!ok) ok = qrvStringToRealC(text, ok) == integer && ok;
+  if (ok) return integer;
+  const double real = qrvStringToRealC(text, ok);  // such as "12.0"
+  if (real != integer) ok = 0;
   return integer;
 }
 
@@ -62,8 +87,14 @@ double qrvStringToRealC(std::string_view text, int &ok) {
   std::string_view rest;
   bool inRange;
   const auto real = readNumber<double>(text, rest, inRange);
-  ok = inRange && qrvIsNullOrOnlyBlanks(rest);
+  const bool mayBeHexadecimal = rest.starts_with('x') || rest.starts_with('X');
+  if (!inRange || mayBeHexadecimal) return readRealWith(strtodC, text, ok);
+  ok = qrvIsNullOrOnlyBlanks(rest);
   return real;
+}
+
+double qrvStringToReal(std::string_view text, int &ok) {
+  return readRealWith(std::strtod, text, ok);
 }
 
 double qrvStringToRealAll(std::string_view text, int &ok) {
@@ -86,6 +117,12 @@ std::string qrvRealToStringC(double value, unsigned int precision, unsigned int 
     digits -= text.size() < width + 3 ? 1 : 2;
   } while (digits > 0);
   return {};
+}
+
+std::string qrvRealToString(double value, unsigned int precision, unsigned int width) {
+  std::string text = qrvRealToStringC(value, precision, width);
+  if (const size_t point = text.find('.'); point != text.npos) text.replace(point, 1, nl_langinfo(RADIXCHAR));
+  return text;
 }
 
 bool qrvIsNullOrOnlyBlanks(std::string_view text) {

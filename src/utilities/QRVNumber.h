@@ -1,8 +1,8 @@
 // How the system reads and writes numbers as text: in XML documents, SQL, parameter files and table columns.
 //
-// '.' is the decimal point, whatever the process's locale. A text is a valid number only when nothing but
-// blanks follows the number; ok receives 1 then, else 0, and the part that could be read is returned either
-// way.
+// '.' is the decimal point, whatever the process's locale, unless a function says otherwise. A text is a valid
+// number only when nothing but blanks follows the number; ok receives 1 then, else 0, and the part that could be
+// read is returned either way. A real number that is too large is not valid, and reads as infinity.
 #pragma once
 
 #include <cstdint>
@@ -19,6 +19,10 @@ QRV_EXPORT double qrvStringToRealAll(std::string_view text, int &ok);
 
 // The text with the most digits, at most precision, that fits in width characters; empty when there is none.
 QRV_EXPORT std::string qrvRealToStringC(double value, unsigned int precision = 15, unsigned int width = 100);
+
+// With the decimal point of the process's numeric locale.
+QRV_EXPORT double qrvStringToReal(std::string_view text, int &ok);
+QRV_EXPORT std::string qrvRealToString(double value, unsigned int precision = 15, unsigned int width = 100);
 
 // Blanks are spaces and every other white space of Unicode, read in the thread's default code page.
 QRV_EXPORT bool qrvIsNullOrOnlyBlanks(std::string_view text);

@@ -3,11 +3,12 @@
 #include <unicode/unistr.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <istream>
 #include <ostream>
 
-#include "QRVCodepage.h"
+#include "QRVPlainText.h"
 #include "QRVWords.h"
 
 namespace {
@@ -178,8 +179,16 @@ std::vector<QRVString> QRVString::words() const {
 }
 
 std::istream &operator>>(std::istream &in, QRVString &text) {
+  const std::streamsize width = in.width(0);
   std::string word;
-  in >> word;
+  if (const std::istream::sentry isGood(in, true); isGood) {
+    if (width == 0 && in.flags() & std::ios::skipws) in >> std::ws;
+    while (in.good() && (width <= 0 || std::ssize(word) < width - 1)) {
+      const int next = in.peek();
+      if (next == EOF || std::isspace(next)) break;
+      word += static_cast<char>(in.get());
+    }
+  }
   text = std::move(word);
   return in;
 }

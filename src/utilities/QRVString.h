@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,6 +33,7 @@ struct QRVUTF8ptr {
 struct QRVUTF16ptr {
   std::u16string_view text;  // machine byte order
 };
+using QRVUTF16LEptr = QRVUTF16ptr;  // the machines that the system runs on are little-endian
 struct QRVUTF16BEptr {
   std::u16string_view text;  // units in big-endian byte order, as stored models hold them
 };
@@ -48,6 +50,7 @@ public:
   QRVString(std::string text) : ivText(std::move(text)) {}
   explicit QRVString(std::string_view text) : ivText(text) {}
   explicit QRVString(char character) : ivText(1, character) {}
+  // From other forms of text (QRVCodepage.cpp).
   QRVString(QRVUTF8ptr text, UConverter &native);
   QRVString(QRVUTF16ptr text, UConverter &native = getDefaultConverter());
   QRVString(QRVUTF16BEptr text, UConverter &native = getDefaultConverter());
@@ -66,12 +69,19 @@ public:
     return a.compare(b) <=> 0;
   }
 
-  QRVString &append(const QRVString &other) { return ivText.append(other.ivText), *this; }
-  QRVString &append(unsigned int count, char character) { return ivText.append(count, character), *this; }
-  QRVString &operator+=(std::string_view text) { return ivText.append(text), *this; }
+  QRVString &append(const QRVString &other) { return *this += other.view(); }
+  QRVString &append(unsigned int count, char character) {
+    ivText.append(count, character);
+    return *this;
+  }
+  QRVString &operator+=(std::string_view text) {
+    ivText.append(text);
+    return *this;
+  }
   friend QRVString operator+(QRVString a, const QRVString &b) { return std::move(a.append(b)); }
 
-  // ---- Text operations; those that are not const change the text in place and return it ----------------------
+  // ---- Text operations (QRVString.cpp) --------------------------------------------------------------------
+  // Those that are not const change the text in place and return it.
   unsigned int find(const QRVString &pattern, unsigned int start = 0) const;
   unsigned int occurrencesOf(const QRVString &pattern) const;
   QRVString substr(unsigned int position, unsigned int count = npos) const;
@@ -90,7 +100,8 @@ public:
   std::vector<QRVString> words() const;
   bool startsWith(const QRVString &prefix) const { return view().starts_with(prefix.view()); }
 
-  // ---- Numbers; ok receives 1 for a valid text and 0 for any other, which still gives the part that was read ----
+  // ---- Numbers (QRVNumber.cpp) ----------------------------------------------------------------------------
+  // ok receives 1 for a valid text and 0 for any other, which still gives the part that was read.
   static QRVString fromInt(long value);
   static QRVString fromSmallInt(short value);
   static QRVString fromNumber(unsigned long value);
@@ -108,9 +119,10 @@ public:
   double asRealNLS(int &ok, const QRVLocale &locale) const;
   double asDoubleNLS(int &ok, const QRVLocale &locale) const { return asRealNLS(ok, locale); }
 
-  // ---- Code pages --------------------------------------------------------------------------------------------
+  // ---- Code pages and locales (QRVCodepage.cpp) -----------------------------------------------------------
   // The text in UTF-16; native is the converter of the code page that its bytes are in.
   std::u16string asUTF16(UConverter &native = getDefaultConverter()) const;
+  std::u16string asUTF16LE(UConverter &native = getDefaultConverter()) const { return asUTF16(native); }
   std::u16string asUTF16BE(UConverter &native = getDefaultConverter()) const;
   // Between the thread's default code page and another one.
   static QRVString fromCodepage(std::string_view text, int &ok, UConverter &codepage);
@@ -119,14 +131,19 @@ public:
   QRVString toCodepage(int &ok, const QRVString &codepage) const;
 
   static QRVConverter createConverter(int ccsid);  // null for an unknown CCSID; 0 is ICU's default
-  static QRVConverter createConverter(const QRVString &name);  // an empty name is ICU's default
+  static QRVConverter createConverter(const QRVString &name);      // an empty name is ICU's default
+  static QRVConverter copyConverter(const UConverter &converter);  // never null
   static QRVString getConverterName(UConverter &converter = getDefaultConverter());
+  // Nothing for names that make no locale. The country may be empty.
+  static std::optional<QRVLocale> createLocale(const QRVString &language, const QRVString &country);
 
   // Each thread has its own default converter and locale, made on its first use.
   static UConverter &getDefaultConverter();
   static void setDefaultConverter(QRVConverter converter);  // never null
   static short setDefaultConverter(int ccsid);              // -2 for an unknown CCSID, which changes nothing
   static short setDefaultConverter(const QRVString &name);  // likewise
+  // Hands the previous default to the caller, who may put it back. Null with rc -2 for an unknown CCSID.
+  static QRVConverter temporarilyReplaceDefaultConverter(short &rc, int ccsid);
   static QRVLocale &getDefaultLocale();
   static void setDefaultLocale(const QRVLocale &locale);
   static short setDefaultLocale(const QRVString &language, const QRVString &country);
@@ -138,7 +155,8 @@ private:
 // The database manager's name for the same text.
 using JString = QRVString;
 
-// Reads one word, as the standard library does for its own string.
+// Reads one word; with a width, at most one character fewer and from where the stream stands. When only blanks
+// are left the word is empty, and it is the read after that one which fails.
 QRV_EXPORT std::istream &operator>>(std::istream &in, QRVString &text);
 QRV_EXPORT std::istream &getline(std::istream &in, QRVString &line, char delimiter);
 QRV_EXPORT std::ostream &operator<<(std::ostream &out, const QRVString &text);

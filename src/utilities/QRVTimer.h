@@ -1,4 +1,4 @@
-// Measures the seconds since its construction. It does not follow changes of the system clock, so that a time
+// Measures the seconds since its construction or reset. It does not follow changes of the system clock, so that a time
 // budget holds across them.
 #pragma once
 
@@ -7,6 +7,12 @@
 class QRVTimer {
 public:
   double getElapsedTime() const { return std::chrono::duration<double>(Clock::now() - ivStart).count(); }
+  void reset() { ivStart = Clock::now(); }
+
+  // The system clock: seconds since the epoch.
+  static double getSystemTime() {
+    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+  }
 
 private:
   using Clock = std::chrono::steady_clock;

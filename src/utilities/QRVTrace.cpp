@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "QRVMutex.h"
 #include "QRVUFile.h"
 
 namespace {
@@ -50,7 +51,7 @@ std::string keyword(std::string_view text) {
 }
 
 std::mutex mutex;
-thread_local bool holdsMutex = false;
+std::atomic<uint64_t> mutexHolder = 0;  // a thread; 0 for none
 std::unique_ptr<QRVTrace> instance;
 
 struct AtUnload {
@@ -68,7 +69,7 @@ std::array<std::atomic<int>, QRV_COMPONENT_COUNT> QRVTrace::cvEnabledLevel = {
 
 void QRVTrace::Lock::lock() {
   mutex.lock();
-  holdsMutex = true;
+  mutexHolder = QRVMutex::getCurrentThreadID();
 }
 
 void QRVTrace::Lock::unlock() {
@@ -77,7 +78,7 @@ void QRVTrace::Lock::unlock() {
     const int level = active ? instance->ivLevel.value : QRVTRC_NONE;
     if (cvEnabledLevel[component] != level) cvEnabledLevel[component] = level;
   }
-  holdsMutex = false;
+  mutexHolder = 0;
   mutex.unlock();
 }
 
@@ -113,7 +114,7 @@ void QRVTrace::exit() {
 }
 
 void QRVTrace::write(const std::string &text, QRV_Component component, QRVTRCLVL level) {
-  if (holdsMutex) return;
+  if (mutexHolder == QRVMutex::getCurrentThreadID()) return;
   const int callersErrno = errno;
   {
     const Locked trace = getInstance();  // another one, perhaps, than the caller has seen
@@ -241,8 +242,7 @@ void QRVTrace::setSwitch(Switch which, bool on) {
 }
 
 void QRVTrace::setConverter(const UConverter *converter) {
-  UErrorCode status = U_ZERO_ERROR;
-  ivConverter.reset(converter ? ucnv_clone(converter, &status) : nullptr);
+  ivConverter = converter ? QRVString::copyConverter(*converter) : nullptr;
 }
 
 void QRVTrace::setLocale(const QRVLocale *locale) {

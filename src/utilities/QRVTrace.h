@@ -6,7 +6,8 @@
 //   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "table " << name << " has " << rows << " rows");
 //
 // A statement that is switched off costs one comparison; its text is built only when it is written. The
-// component is one of the thirteen.
+// component is one of the thirteen. A line for which there is no memory is dropped, so that destructors and
+// handlers can trace.
 //
 // The trace file is UTF-8. A new one begins with a block that shows the settings, then come lines such as
 //
@@ -17,6 +18,7 @@
 #include <atomic>
 #include <bitset>
 #include <mutex>
+#include <new>
 #include <sstream>
 
 #include "QRVComponent.h"
@@ -33,13 +35,16 @@ enum QRVTRCLVL : int {
   QRVTRC_ALL = 4
 };
 
-#define QRVTRACE(component, level, text)                     \
-  do {                                                       \
-    if (QRVTrace::isEnabled(component, level)) {             \
-      std::ostringstream qrvTraceText;                       \
-      qrvTraceText << text;                                  \
-      QRVTrace::write(qrvTraceText.str(), component, level); \
-    }                                                        \
+#define QRVTRACE(component, level, text)                       \
+  do {                                                         \
+    if (QRVTrace::isEnabled(component, level)) {               \
+      try {                                                    \
+        std::ostringstream qrvTraceText;                       \
+        qrvTraceText << text;                                  \
+        QRVTrace::write(qrvTraceText.str(), component, level); \
+      } catch (const std::bad_alloc &) {                       \
+      }                                                        \
+    }                                                          \
   } while (false)
 
 class QRV_EXPORT QRVTrace {

@@ -119,9 +119,20 @@ void qrvTraceShowEnvVar(const std::string &name, std::ostream &out) {
     out << name << " = NULL" << std::endl;
 }
 
+namespace {
+
+// In single quotes the shell takes every character as it is, but the quote.
+std::string asShellWord(const std::string &text) {
+  std::string word = "'";
+  for (const char character : text) word += character == '\'' ? "'\\''" : std::string(1, character);
+  return word + "'";
+}
+
+}  // namespace
+
 void qrvTraceSystemCall(const std::string &command, std::ostream &out) {
   const QRVUTempFile output("", "");
-  const std::string line = command + " > " + output.path() + " 2>&1 ";
+  const std::string line = command + " > " + asShellWord(output.path()) + " 2>&1 ";
   out << "shellCmd: '" << line << "'" << std::flush;
   out << " rc=" << std::system(line.c_str()) << std::endl;
   qrvTraceErrnoCheck("system(.)", out);

@@ -1,22 +1,24 @@
 #include "QRVUError.h"
 
+#include "QRVPerThread.h"
+
 namespace {
 struct StoredError {
   int number = 0;
   std::vector<QRVString> inserts;
 };
-thread_local StoredError lastError;
+using LastError = QRVPerThread<StoredError>;
 }  // namespace
 
 short QRVUError::error(short severity, int number, std::vector<QRVString> inserts) {
-  lastError = {number, std::move(inserts)};
+  LastError::get() = {number, std::move(inserts)};
   return severity;
 }
 
 int QRVUError::number() {
-  return lastError.number;
+  return LastError::get().number;
 }
 
 const std::vector<QRVString> &QRVUError::inserts() {
-  return lastError.inserts;
+  return LastError::get().inserts;
 }

@@ -15,13 +15,22 @@
 
 namespace {
 
-// Every failure has a number for when the system names an error, and the next one for when it doesn't.
+// The messages of a failure: for when the system names an error, and for when it doesn't.
+struct Messages {
+  int withReason, withoutReason;
+};
+constexpr Messages openMessages = {2191, 2192}, closeMessages = {2193, 2194}, writeMessages = {2197, 2198},
+                   readMessages = {2199, 2200};
 
 short systemFailure(int number, std::vector<QRVString> inserts = {}) {
-  if (errno == 0) return QRVUError::error(-2, number + 1);
   inserts.push_back(QRVString::fromInt(errno));
   inserts.push_back(std::strerror(errno));
   return QRVUError::error(-2, number, std::move(inserts));
+}
+
+short failure(Messages messages, std::vector<QRVString> inserts = {}) {
+  if (errno == 0) return QRVUError::error(-2, messages.withoutReason);
+  return systemFailure(messages.withReason, std::move(inserts));
 }
 
 QRVString kilobytes(std::size_t recordSize, std::size_t count) {
@@ -31,10 +40,10 @@ QRVString kilobytes(std::size_t recordSize, std::size_t count) {
   return text;
 }
 
-void transferFailure(int number, std::size_t recordSize, std::size_t done, std::size_t count) {
+void transferFailure(Messages messages, std::size_t recordSize, std::size_t done, std::size_t count) {
   std::vector<QRVString> inserts = {kilobytes(recordSize, done), kilobytes(recordSize, count)};
   if (errno != 0) inserts.push_back(std::strerror(errno));
-  QRVUError::error(-2, errno != 0 ? number : number + 1, std::move(inserts));
+  QRVUError::error(-2, errno != 0 ? messages.withReason : messages.withoutReason, std::move(inserts));
 }
 
 }  // namespace
@@ -42,18 +51,18 @@ void transferFailure(int number, std::size_t recordSize, std::size_t done, std::
 QRVUFilePtr QRVUFile::fopenFixRec(const std::string &path, const char *mode) {
   errno = 0;
   QRVUFilePtr file(std::fopen(path.c_str(), mode));
-  if (!file) systemFailure(2191, {path});
+  if (!file) failure(openMessages, {path});
   return file;
 }
 
 short QRVUFile::fcloseFixRec(QRVUFilePtr file) {
   errno = 0;
-  return std::fclose(file.release()) == 0 ? 0 : systemFailure(2193);
+  return std::fclose(file.release()) == 0 ? 0 : failure(closeMessages);
 }
 
 short QRVUFile::fflushFixRec(FILE *file) {
   errno = 0;
-  return std::fflush(file) == 0 ? 0 : systemFailure(2193);
+  return std::fflush(file) == 0 ? 0 : failure(closeMessages);
 }
 
 short QRVUFile::rewindFixRec(FILE *file) {
@@ -66,14 +75,14 @@ std::size_t QRVUFile::fwriteFixRecN(const void *source, std::size_t recordSize, 
                                     FILE *file) {
   errno = 0;
   const std::size_t written = std::fwrite(source, recordSize, count, file);
-  if (written < count) transferFailure(2197, recordSize, written, count);
+  if (written < count) transferFailure(writeMessages, recordSize, written, count);
   return written;
 }
 
 std::size_t QRVUFile::freadFixRecN(void *target, std::size_t recordSize, std::size_t count, FILE *file) {
   errno = 0;
   const std::size_t read = std::fread(target, recordSize, count, file);
-  if (read < count) transferFailure(2199, recordSize, read, count);
+  if (read < count) transferFailure(readMessages, recordSize, read, count);
   return read;
 }
 

@@ -28,6 +28,8 @@ public:
   // the environment variable QRV_DEBUG set no file is removed.
   static void onTriggerRemove(const std::string &path, bool trigger);
   static void atexitRemove(const std::string &path) { onTriggerRemove(path, false); }
+  // What those ends do: removes the files, newest first. Safe in a signal handler.
+  static void removeRegisteredFiles(bool onlyTriggered);
 
   // ---- Files of fixed-size records. A failure is kept in QRVUError, for the caller to raise. --------------
   static QRVUFilePtr fopenFixRec(const std::string &path, const char *mode);  // null after a failure

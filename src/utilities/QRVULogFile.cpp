@@ -9,6 +9,8 @@
 #include <ctime>
 #include <memory>
 
+#include "QRVPerThread.h"
+
 namespace {
 
 bool isPlainFile(int descriptor) {
@@ -16,10 +18,16 @@ bool isPlainFile(int descriptor) {
   return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;
 }
 
-std::string newTimeStamp(const icu::Locale &locale) {
+// A format is costly to make, and many lines are written within a second.
+struct LastTimeStamp {
+  icu::Locale locale;
+  std::unique_ptr<icu::DateFormat> format;
+  std::time_t second = 0;
   std::string text;
-  const std::unique_ptr<icu::DateFormat> format(
-      icu::DateFormat::createDateTimeInstance(icu::DateFormat::kMedium, icu::DateFormat::kMedium, locale));
+};
+
+std::string newTimeStamp(const icu::DateFormat *format) {
+  std::string text;
   if (format) {
     icu::UnicodeString time;
     format->format(icu::Calendar::getNow(), time);
@@ -46,8 +54,11 @@ bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
   // In the shared temporary directory the kernel refuses O_CREAT for a file that another account has made.
   ivDescriptor = ::open(path.c_str(), flags);
   if (!isOpen() && errno == ENOENT) {
-    errno = 0;
-    ivDescriptor = ::open(path.c_str(), flags | O_CREAT, 0664);
+    ivDescriptor = ::open(path.c_str(), flags | O_CREAT | O_EXCL, 0664);
+    ivIsNew = isOpen();
+    // Somebody else was faster, or this is a link to a file that is still to be made.
+    if (!isOpen() && errno == EEXIST) ivDescriptor = ::open(path.c_str(), flags | O_CREAT, 0664);
+    if (isOpen()) errno = 0;
   }
   if (!isOpen()) return false;
   if (origin == WELL_KNOWN && !isPlainFile(ivDescriptor)) {
@@ -62,11 +73,11 @@ bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
 void QRVULogFile::close() {
   if (isOpen()) ::close(ivDescriptor);
   ivDescriptor = -1;
+  ivIsNew = false;
 }
 
 void QRVULogFile::shareWithAll() {
-  if (isOpen() && isPlainFile(ivDescriptor) && fchmod(ivDescriptor, 0666) != 0)
-    errno = 0;  // another account's
+  if (ivIsNew && fchmod(ivDescriptor, 0666) != 0) errno = 0;  // a file system without permissions
 }
 
 bool QRVULogFile::writeLine(std::string_view text) {
@@ -83,13 +94,16 @@ bool QRVULogFile::writeLine(std::string_view text) {
 }
 
 std::string QRVULogFile::timeStamp(const icu::Locale &locale) {
-  // A format is costly to make, and many lines are written within a second.
-  thread_local struct {
-    std::time_t second = 0;
-    icu::Locale locale;
-    std::string text;
-  } last;
-  const std::time_t now = std::time(nullptr);
-  if (now != last.second || locale != last.locale) last = {now, locale, newTimeStamp(locale)};
+  LastTimeStamp &last = QRVPerThread<LastTimeStamp>::get();
+  if (!last.format || locale != last.locale) {
+    using Format = icu::DateFormat;
+    last = {locale,
+            std::unique_ptr<Format>(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale)),
+            0, ""};
+  }
+  if (const std::time_t now = std::time(nullptr); now != last.second) {
+    last.text = newTimeStamp(last.format.get());
+    last.second = now;
+  }
   return last.text;
 }

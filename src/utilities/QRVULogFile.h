@@ -24,7 +24,8 @@ public:
   bool open(const std::string &path, Origin origin, bool append = true);
   bool isOpen() const { return ivDescriptor >= 0; }
   void close();
-  // Lets every account append, if this is a plain file of ours and no device or linked file.
+  // Lets every account append, if open has just made the file. One that was there keeps its permissions: whoever
+  // can name the log must not get at the other files of the server's account.
   void shareWithAll();
   // Appends the text and a line end with one call of the system, so that lines never mix.
   bool writeLine(std::string_view text);
@@ -34,4 +35,5 @@ public:
 
 private:
   int ivDescriptor = -1;
+  bool ivIsNew = false;
 };

@@ -10,6 +10,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <map>
+#include <new>
 
 #include "QRVUProcess.h"
 
@@ -45,21 +46,10 @@ private:
   sigset_t ivCallersMask;
 };
 
-void removeRegisteredFiles(bool onSignalOnly) {
-  if (std::getenv("QRV_DEBUG")) {
-    constexpr std::string_view message = "QRV_DEBUG is set, no tmp-file removed\n";
-    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, message.data(), message.size());
-    return;
-  }
-  const RegistryLock lock;
-  for (auto entry = registry.rbegin(); entry != registry.rend(); ++entry)
-    if (entry->second.onSignal || !onSignalOnly) std::remove(entry->second.path.c_str());
-}
-
 uint64_t enter(const std::string &path, bool onSignal) {
   static const bool hooked = [] {
-    QRVUProcess::atNormalExit([] { removeRegisteredFiles(false); });
-    return QRVUProcess::atTheEnd([] { removeRegisteredFiles(true); }) > 0;
+    QRVUProcess::atNormalExit([] { QRVUFile::removeRegisteredFiles(false); });
+    return QRVUProcess::atTheEnd([] { QRVUFile::removeRegisteredFiles(true); }) > 0;
   }();
   static_cast<void>(hooked);
   static std::atomic<uint64_t> last = 0;
@@ -109,13 +99,33 @@ void QRVUFile::onTriggerRemove(const std::string &path, bool trigger) {
   enter(path, trigger);
 }
 
+void QRVUFile::removeRegisteredFiles(bool onlyTriggered) {
+  if (std::getenv("QRV_DEBUG")) {
+    constexpr std::string_view message = "QRV_DEBUG is set, no tmp-file removed\n";
+    [[maybe_unused]] const ssize_t written = write(STDERR_FILENO, message.data(), message.size());
+    return;
+  }
+  const RegistryLock lock;
+  for (auto entry = registry.rbegin(); entry != registry.rend(); ++entry)
+    if (entry->second.onSignal || !onlyTriggered) std::remove(entry->second.path.c_str());
+}
+
 // ---- The owner --------------------------------------------------------------------------------------------
 
 QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal) {
   const int descriptor = createFile(ivPath, directory, prefix);
   if (descriptor < 0) return;
   ivStream.reset(fdopen(descriptor, "w+b"));
-  ivRegistration = enter(ivPath, removal == AT_ANY_END);
+  try {
+    if (!ivStream) {
+      ::close(descriptor);
+      throw std::bad_alloc();
+    }
+    ivRegistration = enter(ivPath, removal == AT_ANY_END);
+  } catch (const std::bad_alloc &) {
+    std::remove(ivPath.c_str());
+    throw;
+  }
 }
 
 QRVUTempFile::~QRVUTempFile() {

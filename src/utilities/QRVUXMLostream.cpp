@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <iostream>
+#include <sstream>
 
 #include "QRVString.h"
 
@@ -49,6 +50,17 @@ std::string_view QRVUXMLostream::textOfInteger(long value) {
 }
 
 std::string_view QRVUXMLostream::textOfReal(double value) {
+  constexpr auto formatFlags =
+      std::ios::floatfield | std::ios::showpoint | std::ios::showpos | std::ios::uppercase;
+  if (ivOut.flags() & formatFlags) {  // rare, and a stream is slow
+    std::ostringstream text;
+    text.exceptions(std::ios::badbit);
+    text.imbue(std::locale::classic());
+    text.flags(ivOut.flags());
+    text.precision(ivOut.precision());
+    text << value;
+    return ivEscaped = text.str();
+  }
   const int precision = static_cast<int>(std::min<std::streamsize>(ivOut.precision(), 40));
   const auto end =
       std::to_chars(ivNumber.begin(), ivNumber.end(), value, std::chars_format::general, precision);

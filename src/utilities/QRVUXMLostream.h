@@ -39,11 +39,14 @@ public:
 
   // The writer keeps no copy of the name: it must stay valid to the end of the element.
   void startElem(std::string_view name);
+  // For elements that hold only data, such as Array and MatCell. They are laid out like all others.
+  void startElemCompact(std::string_view name) { startElem(name); }
+  void startElemPrettyCompact(std::string_view name) { startElem(name); }
   // Ends the innermost element. A name that is not its name is reported on standard error, and written.
   void endElem(std::string_view name);
   void closeElemEmpty(std::string_view name);  // the same for an element that certainly has no content
 
-  // Attributes follow their start tag. Numbers have the precision of the stream, six digits by default.
+  // Attributes follow their start tag. Real numbers have the format of the stream, six digits by default.
   void writeAttr(std::string_view name, std::string_view value);
   template <typename Number>
   requires std::is_arithmetic_v<Number>

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <span>
 
-#include "QRVCodepage.h"
+#include "QRVPlainText.h"
 #include "QRVXMLElement.h"
 
 namespace {

@@ -84,7 +84,7 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
   clustering.append(people);
   const std::string progressFile = folder / "progress";
-  QRVMsg::getInstance()->iinitStatusFile(progressFile);
+  QRVMsg::getInstance()->iinitStatus(progressFile);
   ASSERT_EQ(clustering.build(), 0);
 
   EXPECT_EQ(clustering.summary(), "3 5 2 0.824561");
@@ -267,7 +267,7 @@ TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {
       "CANCELREQUEST "
       "INTEGER)");
   ASSERT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0);
-  ASSERT_EQ(QRVMsg::getInstance()->iwriteCancelRequest(), 0);
+  ASSERT_EQ(QRVMsg::getInstance()->writeProgressTable(QRV_STATUS_CANCEL), 0);
   Clustering clustering({{"SEX", QRV_CATEGORICAL}});
   clustering.append("m f");
   EXPECT_LT(clustering.build(), 0);

@@ -165,7 +165,7 @@ protected:
       QRVMsg &messaging = *QRVMsg::getInstance();
       EXPECT_EQ(messaging.iinitStatus("PROGRESS", false), 0);
       isRunning = messaging.itaskIsRunning();
-      EXPECT_EQ(isRunning ? messaging.iwriteCancelRequest() : 0, 0);
+      EXPECT_EQ(isRunning ? messaging.writeProgressTable(QRV_STATUS_CANCEL) : 0, 0);
       QRVMsg::exit();
     }).join();
     return isRunning;
@@ -260,15 +260,15 @@ TEST_F(ProgressTest, AFileGetsFifteenLinesForEachUpdate) {
   start();
   QRVMsg &task = *QRVMsg::getInstance();
   const std::string path = folder / "progress.txt";
-  ASSERT_EQ(task.iinitStatusFile(path), 0);
+  ASSERT_EQ(task.iinitStatus(path), 0);
   task.iupdateStatusProgress(1.0 / 3);
   task.iwriteStatus(
       {.phase = 3052, .iteration = 1, .progress = 2, .message = 3071, .inserts = {"a", nullptr, "c"}});
   EXPECT_EQ(contentOf(path),
             "0\n0\n0.333333\n0\n0\n0\n\n\n\n\n\n\n\n\n\n"
             "3052\n1\n1\n0\n0\n3071\na\n\nc\n\n\n\n\n\n\n");
-  EXPECT_EQ(task.iinitStatusFile(""), QRV_WARNING);
-  EXPECT_EQ(task.iinitStatusFile(folder / "missing/progress.txt"), QRV_ERROR);
+  EXPECT_EQ(task.iinitStatus(""), QRV_WARNING);
+  EXPECT_EQ(task.iinitStatus(folder / "missing/progress.txt"), QRV_ERROR);
   EXPECT_THAT(currentError(), HasSubstr("error 2, No such file or directory"));
   task.iupdateStatusProgress(0.5);
   EXPECT_THAT(currentError(), StartsWith("E 2188"));

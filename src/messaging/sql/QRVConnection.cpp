@@ -1,9 +1,8 @@
 #include "QRVConnection.h"
 
-#include <utility>
-
 #include "QRVMsg.h"
 #include "QRVStatement.h"
+#include "QRVTrace.h"
 
 bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
   const bool done = SQLTransact(ivHenv, ivHdbc, completion) == SQL_SUCCESS;
@@ -36,10 +35,26 @@ bool QRVConnection::releaseSavepoint() {
   return true;
 }
 
-void QRVConnection::undoToSavepoint() {
-  if (!std::exchange(ivHasSavepoint, false)) return;
-  QRVStatement undo(*this, "ROLLBACK");
-  if (undo.execute("ROLLBACK TO SAVEPOINT QRV")) undo.execute("RELEASE SAVEPOINT QRV");
+// It needs no memory of its own. A server that cannot write ends the whole unit of work, and the savepoint with
+// it: nothing is left to undo then.
+bool QRVConnection::undoToSavepoint() noexcept {
+  if (!ivHasSavepoint) return true;
+  SQLHANDLE undo = 0;
+  if (SQLAllocHandle(SQL_HANDLE_STMT, ivHdbc, &undo) != SQL_SUCCESS) return false;
+  if (SQLExecDirect(undo, "ROLLBACK TO SAVEPOINT QRV", SQL_NTS) == SQL_SUCCESS) {
+    SQLExecDirect(undo, "RELEASE SAVEPOINT QRV", SQL_NTS);
+    ivHasSavepoint = false;
+  } else {
+    char state[6] = "", text[256] = "";
+    SQLINTEGER nativeError = 0;
+    SQLSMALLINT length = 0;
+    SQLError(ivHenv, ivHdbc, undo, state, &nativeError, text, sizeof text, &length);
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MINIMUM, "Rollback to the savepoint failed: " << state << " " << text);
+    const bool lacksMemory = !*state || std::string_view(state) == "HY001";
+    ivHasSavepoint = lacksMemory;
+  }
+  SQLFreeStmt(undo, SQL_DROP);
+  return !ivHasSavepoint;
 }
 
 std::optional<QRVString> QRVConnection::currentUser() {

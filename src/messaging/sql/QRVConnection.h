@@ -33,7 +33,9 @@ public:
   // row of his own in between, as a message does in the error table, undoes first what is unfinished.
   bool setSavepoint();
   bool releaseSavepoint();
-  void undoToSavepoint();  // nothing without one
+  // Raises nothing: the failure that it follows is the one to be told. False when the changes are still there,
+  // and nothing may be committed.
+  bool undoToSavepoint() noexcept;
 
   // Raises the oldest diagnostics of a statement, or of the connection itself, as message 2303. Returns its
   // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives

@@ -4,10 +4,14 @@
 //
 // An array owns its elements, but never what pointer elements point to: those belong to whoever made them.
 // Positions count from 0; all operations take any position unless they say otherwise.
+//
+// The elements lie in the first of size() slots, and the others hold the init value. So size() is NOT the
+// number of elements. The slots double when they are full, and never become fewer.
 #pragma once
 
 #include <algorithm>
 #include <cassert>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -18,30 +22,37 @@ public:
   using iterator = typename std::vector<T>::iterator;
   using const_iterator = typename std::vector<T>::const_iterator;
 
-  // The capacity only saves allocations for a caller that knows how many elements will come.
-  explicit QRVArray(T initValue = T(), long capacity = 0) : ivInitValue(std::move(initValue)) {
-    ivElements.reserve(std::max(capacity, 0L));
-  }
+  explicit QRVArray(T initValue = T(), long capacity = 0)
+      : ivSlots(std::max(capacity, cvFewestSlots), initValue), ivInitValue(std::move(initValue)) {}
+  QRVArray(const QRVArray &other);  // with no slots to spare
+  QRVArray &operator=(const QRVArray &other);
+  QRVArray(QRVArray &&other) noexcept { *this = std::move(other); }
+  QRVArray &operator=(QRVArray &&other) noexcept;
 
-  long numberOfElements() const { return static_cast<long>(ivElements.size()); }
+  long numberOfElements() const { return ivCount; }
+  long size() const { return static_cast<long>(ivSlots.size()); }
   const T &initValue() const { return ivInitValue; }
 
-  const T &operator[](long pos) const { return has(pos) ? ivElements[pos] : ivInitValue; }
+  const T &operator[](long pos) const { return has(pos) ? ivSlots[pos] : ivInitValue; }
   T get(long pos) const { return (*this)[pos]; }
   long find(const T &value) const {  // -1 when no element is equal
-    auto found = std::find(ivElements.begin(), ivElements.end(), value);
-    return found == ivElements.end() ? -1 : found - ivElements.begin();
+    auto found = std::find(begin(), end(), value);
+    return found == end() ? -1 : found - begin();
   }
 
   // The elements themselves, for loops that need no bounds test.
-  T *array() { return ivElements.data(); }
-  const T *array() const { return ivElements.data(); }
-  iterator begin() { return ivElements.begin(); }
-  iterator end() { return ivElements.end(); }
-  const_iterator begin() const { return ivElements.begin(); }
-  const_iterator end() const { return ivElements.end(); }
+  T *array() { return ivSlots.data(); }
+  const T *array() const { return ivSlots.data(); }
+  iterator begin() { return ivSlots.begin(); }
+  iterator end() { return begin() + ivCount; }
+  const_iterator begin() const { return ivSlots.begin(); }
+  const_iterator end() const { return begin() + ivCount; }
 
-  void addAsLast(T value) { ivElements.push_back(std::move(value)); }
+  void grow(long more);  // makes room for so many more elements
+  void addAsLast(T value) {
+    if (ivCount == size()) grow(1);
+    ivSlots[ivCount++] = std::move(value);
+  }
   void addAtPosition(long pos, T value);
   void insert(T value) {  // keeps the array a set
     if (find(value) < 0) addAsLast(std::move(value));
@@ -50,44 +61,93 @@ public:
 
   // Returns what the value replaced: the init value when there was no element.
   T replaceAtPosition(long pos, T value);
-  // For inner loops: setNumberOfElements makes the room, putAtPosition fills it without a test.
-  void setNumberOfElements(long n) { ivElements.resize(std::max(n, 0L), ivInitValue); }
+  // For inner loops, in any order: the one fills a slot below size(), the other says how many slots are
+  // elements and changes none of them.
   void putAtPosition(long pos, const T &value) {
-    assert(has(pos));
-    ivElements[pos] = value;
+    assert(pos >= 0 && pos < size());
+    ivSlots[pos] = value;
+  }
+  void setNumberOfElements(long n) {
+    if (n > size()) grow(n - ivCount);
+    ivCount = std::max(n, 0L);
   }
 
   T removeAtPosition(long pos);
-  void removeInitValues() { std::erase(ivElements, ivInitValue); }
-  void removeAll() { ivElements.clear(); }  // keeps the storage for the next elements
+  void removeInitValues() { endAt(std::remove(begin(), end(), ivInitValue)); }
+  void removeAll() {
+    std::fill(ivSlots.begin(), ivSlots.end(), ivInitValue);
+    ivCount = 0;
+  }
 
 private:
-  bool has(long pos) const { return static_cast<unsigned long>(pos) < ivElements.size(); }
+  static constexpr long cvFewestSlots = 2;
 
-  std::vector<T> ivElements;
-  T ivInitValue;
+  bool has(long pos) const { return static_cast<unsigned long>(pos) < static_cast<unsigned long>(ivCount); }
+  void endAt(iterator newEnd) {
+    std::fill(newEnd, end(), ivInitValue);
+    ivCount = newEnd - begin();
+  }
+
+  std::vector<T> ivSlots;
+  long ivCount = 0;
+  T ivInitValue{};
 };
+
+// Ranges and spans are to count the elements, not to ask size().
+template <class T>
+inline constexpr bool std::ranges::disable_sized_range<QRVArray<T>> = true;
+
+template <class T>
+QRVArray<T>::QRVArray(const QRVArray &other)
+    : ivSlots(other.begin(), other.end()), ivCount(other.ivCount), ivInitValue(other.ivInitValue) {
+  if (ivCount == 0) ivSlots.resize(cvFewestSlots, ivInitValue);
+}
+
+template <class T>
+QRVArray<T> &QRVArray<T>::operator=(const QRVArray &other) {
+  if (this == &other) return *this;
+  QRVArray copy(other.ivInitValue, std::max(size(), other.size()));
+  copy.append(&other);
+  return *this = std::move(copy);
+}
+
+template <class T>
+QRVArray<T> &QRVArray<T>::operator=(QRVArray &&other) noexcept {
+  ivSlots.swap(other.ivSlots);
+  std::swap(ivCount, other.ivCount);
+  std::swap(ivInitValue, other.ivInitValue);
+  return *this;
+}
+
+template <class T>
+void QRVArray<T>::grow(long more) {
+  if (ivCount + more <= size()) return;
+  long slots = std::max(size(), 1L);
+  while (slots < ivCount + more) slots *= 2;
+  ivSlots.resize(slots, ivInitValue);
+}
 
 template <class T>
 void QRVArray<T>::addAtPosition(long pos, T value) {
   if (pos < 0) return;
-  if (has(pos)) {
-    ivElements.insert(ivElements.begin() + pos, std::move(value));
-  } else {
-    ivElements.resize(pos + 1, ivInitValue);
-    ivElements[pos] = std::move(value);
-  }
+  const long count = std::max(ivCount, pos) + 1;
+  grow(count - ivCount);
+  if (has(pos)) std::move_backward(begin() + pos, end(), end() + 1);
+  ivSlots[pos] = std::move(value);
+  ivCount = count;
 }
 
 template <class T>
 void QRVArray<T>::append(const QRVArray *other) {
-  const long count = other ? other->numberOfElements() : 0;  // taken first: other may be this array
-  for (long i = 0; i < count; ++i) ivElements.push_back(other->ivElements[i]);
+  if (!other) return;
+  grow(other->ivCount);
+  std::copy(other->begin(), other->end(), end());
+  ivCount += other->ivCount;
 }
 
 template <class T>
 T QRVArray<T>::replaceAtPosition(long pos, T value) {
-  if (has(pos)) return std::exchange(ivElements[pos], std::move(value));
+  if (has(pos)) return std::exchange(ivSlots[pos], std::move(value));
   addAtPosition(pos, std::move(value));
   return ivInitValue;
 }
@@ -95,9 +155,9 @@ T QRVArray<T>::replaceAtPosition(long pos, T value) {
 template <class T>
 T QRVArray<T>::removeAtPosition(long pos) {
   if (!has(pos)) return ivInitValue;
-  T removed = std::move(ivElements[pos]);
-  const bool wasLast = pos == numberOfElements() - 1;
-  ivElements.erase(ivElements.begin() + pos);
-  while (wasLast && !ivElements.empty() && ivElements.back() == ivInitValue) ivElements.pop_back();
+  T removed = std::move(ivSlots[pos]);
+  const bool wasLast = pos == ivCount - 1;
+  endAt(std::move(begin() + pos + 1, end(), begin() + pos));
+  while (wasLast && ivCount > 0 && ivSlots[ivCount - 1] == ivInitValue) --ivCount;
   return removed;
 }

@@ -1,5 +1,6 @@
 #include "QRVDMatrix.h"
 
+#include <cmath>
 #include <utility>
 
 template <class T>
@@ -92,7 +93,8 @@ void QRVDMatrix<T>::makeDense() {
 
 template <class T>
 QRVArray<long> QRVDMatrix<T>::getIndicesOfNonDefault(long row, T value) const {
-  QRVArray<long> columns;
+  const bool fitsLong = std::abs(static_cast<double>(value)) < 0x1p63;  // neither infinity nor NaN does
+  QRVArray<long> columns(fitsLong ? static_cast<long>(value) : 0);
   if (!ivDense.empty() || value != ivOffDiagDefault) {
     for (long column = 0; column < ivColumns; ++column) {
       if (getElement(row, column) != value) columns.addAsLast(column);

@@ -58,7 +58,8 @@ public:
   }
   void setElement(long row, long column, T value);
   void setDiagonal(const QRVArray<T> &values);  // also stores values that equal the default
-  // The columns, in ascending order, whose element in this row differs from the value.
+  // The columns, in ascending order, whose element in this row differs from the value, which is the
+  // init value of the array.
   QRVArray<long> getIndicesOfNonDefault(long row, T value) const;
 
   // A default changes only as long as nothing is stored.
@@ -108,3 +109,7 @@ public:
     this->setDiagDefault(1);
   }
 };
+
+// Any other matrix.
+template <class T>
+using QRVDNonSymmMatrix = QRVDMatrix<T>;

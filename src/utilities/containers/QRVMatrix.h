@@ -38,7 +38,7 @@ public:
   void save(std::ostream &out) const;
   // 0, or 1003 when the size or the elements are not there; the matrix is then empty.
   long load(std::istream &in);
-  void print() const;  // a matrix of doubles as a table on standard output
+  void print() const;  // a matrix of doubles as a table on standard output; nothing for other types
 
 private:
   static constexpr bool cvIsText = !std::is_arithmetic_v<T>;
@@ -134,11 +134,12 @@ long QRVBaseMatrix<T, First>::load(std::istream &in) {
 
 template <class T, long First>
 void QRVBaseMatrix<T, First>::print() const {
-  static_assert(std::is_same_v<T, double>);
-  std::printf("\nA matrix of order %ld x %ld :\n\n", ivRows, ivColumns);
-  for (long row = First; hasRow(row); ++row) {
-    for (long column = First; hasColumn(column); ++column) std::printf("%.4f\t", getValue(row, column));
-    std::printf("\n");
+  if constexpr (std::is_same_v<T, double>) {
+    std::printf("\nA matrix of order %ld x %ld :\n\n", ivRows, ivColumns);
+    for (long row = First; hasRow(row); ++row) {
+      for (long column = First; hasColumn(column); ++column) std::printf("%.4f\t", getValue(row, column));
+      std::printf("\n");
+    }
+    std::fflush(stdout);
   }
-  std::fflush(stdout);
 }

@@ -5,8 +5,8 @@
 //
 // A handle is a value that refers to one node and keeps its whole document alive. The null handle refers to
 // none and has the empty answer to every question. Names and texts are UTF-16, unescaped, and stay as long as
-// the document: a view of them needs a handle beside it. What an entity stands for is part of the text around
-// it.
+// the document: a view of them needs a handle beside it. A reference to an entity of the document's own is a
+// node, with what it stands for as its children.
 //
 // A document belongs to one thread at a time.
 #pragma once
@@ -25,10 +25,11 @@ enum DOM_NodeType : short {
   DOM_ELEMENT = 1,
   DOM_TEXT = 3,
   DOM_CDATA_SECTION = 4,
+  DOM_ENTITY_REFERENCE = 5,
   DOM_PROCESSING_INSTRUCTION = 7,
   DOM_COMMENT = 8,
   DOM_DOCUMENT = 9,
-  DOM_DOCUMENT_TYPE = 10  // its ids are the attributes PUBLIC and SYSTEM
+  DOM_DOCUMENT_TYPE = 10  // its ids are the attributes PUBLIC and SYSTEM, its value is the internal subset
 };
 
 // Why an edit is refused; these numbers, too, are the standard's.

@@ -7,7 +7,7 @@ namespace {
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 void writeCell(QRVUXMLostream &out, long row, long column, double value) {
-  out.startElem("MatCell");
+  out.startElemCompact("MatCell");
   out.writeAttr("row", row);
   out.writeAttr("col", column);
   out.writePCDATA(value);
@@ -103,7 +103,7 @@ void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out) {
   const bool isDiagonal = state == QRVMAT_DIAG;
   const bool isDense = state == QRVMAT_DENSE || state == QRVMAT_SYMM_DENSE;
 
-  out.startElem("Matrix");
+  out.startElemCompact("Matrix");
   out.writeAttr("kind", isDiagonal ? "diagonal" : matrix.isSymmetric() ? "symmetric" : "any");
   out.writeAttr("nbRows", matrix.getNbRows());
   out.writeAttr("nbCols", matrix.getNbColumns());
@@ -142,3 +142,11 @@ short loadXML(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_N
 
 template short loadXML(QRVDMatrix<double> &, const QRVDOMDocument &, const DOM_Node &);
 template short loadXML(QRVDMatrix<long> &, const QRVDOMDocument &, const DOM_Node &);
+
+template <class T>
+short QRVDOMDocument::getContentMatrix(const DOM_Node &node, QRVDMatrix<T> &matrix) const {
+  return loadXML(matrix, *this, node);
+}
+
+template short QRVDOMDocument::getContentMatrix(const DOM_Node &, QRVDMatrix<double> &) const;
+template short QRVDOMDocument::getContentMatrix(const DOM_Node &, QRVDMatrix<long> &) const;

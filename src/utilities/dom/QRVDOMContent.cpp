@@ -39,8 +39,7 @@ size_t findQuote(std::u16string_view text, size_t from) {
   return quote;
 }
 
-// Leaves of every quote in the text just the quote, without the backslashes before it.
-DOMString handleQuoteInString(std::u16string_view text) {
+DOMString withBareQuotes(std::u16string_view text) {
   DOMString result;
   for (const char16_t unit : text) {
     while (unit == u'"' && result.ends_with(u'\\')) result.pop_back();
@@ -63,7 +62,7 @@ bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVAr
 
 bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVArray<QRVString> &array) {
   const auto add = [&](std::u16string_view text) {
-    array.addAsLast(document.DOMStringToQRVString(handleQuoteInString(text)));
+    array.addAsLast(document.DOMStringToQRVString(withBareQuotes(text)));
     return true;
   };
   while (!content.empty()) {
@@ -82,6 +81,10 @@ bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVAr
 }
 
 }  // namespace
+
+QRVString QRVDOMDocument::handleQuoteInString(const QRVString &text) const {
+  return DOMStringToQRVString(withBareQuotes(QRVStringToDOMString(text)));
+}
 
 template <class T>
 short QRVDOMDocument::getAttributeValue(const DOM_Node &node, const QRVString &name, T &value) const {
@@ -115,7 +118,8 @@ short QRVDOMDocument::getContentArray(const DOM_Node &node, std::unique_ptr<QRVA
   if (expected == 0) return 0;
   const bool ok = addItems(*this, content, *array);
   if (ok && (expected == -1 || expected == array->numberOfElements())) return 0;
-  array.reset();
+  const bool quoteIsOpen = !ok && std::is_same_v<T, QRVString>;  // nothing else is wrong with a text
+  if (!quoteIsOpen) array.reset();
   return -2;
 }
 

@@ -25,6 +25,9 @@
 #include "QRVDMemData.h"
 #include "QRVString.h"
 
+template <class T>
+class QRVDMatrix;
+
 // In which code page a document's reader lives, and in which encoding the document lies.
 struct QRVLangContext {
   UConverter *converter = &QRVString::getDefaultConverter();  // it stays the caller's
@@ -42,6 +45,10 @@ public:
   // been reported. Validation holds the document against the DTD that stands in it.
   static short parseDocument(const QRVDMemData &data, const QRVLangContext &context, QRVDOMDocument &document,
                              bool validate = false);
+  // The same for the bare tree and the encoding that the text declares. After a fatal error the tree holds
+  // what stood before it.
+  static short parse(const QRVDMemData &data, const QRVLangContext &context, DOM_Document &tree,
+                     QRVString &encoding, bool validate = false);
   // A document with an empty root element. Without a context it is one of the calling thread's code page.
   static short newDocument(const QRVString &rootName, const QRVLangContext *context,
                            QRVDOMDocument &document);
@@ -51,6 +58,9 @@ public:
   // Parses a document and gives its text in UTF-16BE.
   static short saveAsUTF16BE(const QRVDMemData &data, const QRVLangContext &context, std::string &bytes,
                              QRVDOMDocument &document, bool validate = false);
+  // What those two write with. Both append to the text.
+  static void writeXMLDecl(std::u16string_view encoding, DOMString &text);
+  static void saveDOMData(const DOM_Node &node, DOMString &text);  // with all below it
 
   const DOM_Document &getDOMDocument() const { return ivDocument; }
   const QRVLangContext &getLangContext() const { return ivContext; }
@@ -98,10 +108,17 @@ public:
 
   // The items of a PMML Array element, which white space separates; its attribute "n" may tell their number.
   // A text in double quotes is one item and may be empty; \" stands for a quote in it. When the items do not
-  // convert or are not n, the array becomes null. An open quote is reported.
+  // convert or are not n, the array becomes null. An open quote is reported, and leaves the items up to the last
+  // quote that was closed.
   template <class T>
   short getContentArray(const DOM_Node &node, std::unique_ptr<QRVArray<T>> &array,
                         std::type_identity_t<T> initValue) const;
+  // Leaves of every quote in the text just the quote, without the backslashes before it.
+  QRVString handleQuoteInString(const QRVString &text) const;
+
+  // A PMML Matrix element, into a matrix of doubles or longs: see loadXML in QRVDMatrixXML.h.
+  template <class T>
+  short getContentMatrix(const DOM_Node &node, QRVDMatrix<T> &matrix) const;
 
   // ---- Changes: a refusal by the DOM is reported ----------------------------------------------------------
 

@@ -1,10 +1,11 @@
 // Builds the tree of a document from the events of the reader.
+#include <utility>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/sax2/Attributes.hpp>
-#include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/util/XMLException.hpp>
 
 #include "DOM_Store.h"
+#include "DOM_SubsetWriter.h"
 #include "QRVDOMDocument.h"
 #include "QRVMsg.h"
 #include "QRVXMLReader.h"
@@ -16,11 +17,14 @@ std::u16string_view view(const XMLCh *text) {
 }
 
 // Collects the events of one document.
-class Builder : public xercesc::DefaultHandler {
+class Builder : public DOM_SubsetWriter {
 public:
   explicit Builder(UConverter &converter) : ivConverter(converter) {}
 
-  DOM_Document document() const { return DOM_Document(ivStore); }
+  DOM_Document document() {
+    endText();  // of a document that broke off
+    return DOM_Document(ivStore);
+  }
   bool hadErrors() const { return ivHadErrors; }
 
   void startElement(const XMLCh *, const XMLCh *, const XMLCh *name,
@@ -32,9 +36,16 @@ public:
     }
     ivCurrent = add({.type = DOM_ELEMENT, .name = ivStore->keep(name), .attributes = kept});
   }
-  void endElement(const XMLCh *, const XMLCh *, const XMLCh *) override {
+  void endElement(const XMLCh *, const XMLCh *, const XMLCh *) override { endNode(); }
+
+  // The reader calls the external subset an entity, too.
+  void startEntity(const XMLCh *name) override {
+    if (ivDocumentType) return;
     endText();
-    ivCurrent = ivCurrent->parent;
+    ivCurrent = add({.type = DOM_ENTITY_REFERENCE, .name = ivStore->keep(name)});
+  }
+  void endEntity(const XMLCh *) override {
+    if (ivCurrent->type == DOM_ENTITY_REFERENCE) endNode();
   }
 
   void characters(const XMLCh *text, XMLSize_t length) override { ivText.append(text, length); }
@@ -46,10 +57,13 @@ public:
   }
 
   void comment(const XMLCh *text, XMLSize_t length) override {
+    if (ivDocumentType) return addToSubset({u"<!--", {text, length}, u"-->"});
     endText();
     add({.type = DOM_COMMENT, .value = ivStore->keep({text, length})});
   }
   void processingInstruction(const XMLCh *target, const XMLCh *data) override {
+    if (ivDocumentType)
+      return addToSubset({u"<?", target, view(data).empty() ? u"" : u" ", view(data), u"?>"});
     endText();
     add({.type = DOM_PROCESSING_INSTRUCTION,
          .name = ivStore->keep(target),
@@ -60,7 +74,10 @@ public:
     const auto ids = ivStore->makeAttributes(isPublic + isSystem);
     if (isPublic) ids.front() = {u"PUBLIC", ivStore->keep(publicId)};
     if (isSystem) ids.back() = {u"SYSTEM", ivStore->keep(systemId)};
-    add({.type = DOM_DOCUMENT_TYPE, .name = ivStore->keep(name), .attributes = ids});
+    ivDocumentType = add({.type = DOM_DOCUMENT_TYPE, .name = ivStore->keep(name), .attributes = ids});
+  }
+  void endDTD() override {
+    if (ivDocumentType) std::exchange(ivDocumentType, nullptr)->value = ivStore->keep(subset());
   }
 
   // Fatal errors are thrown by the base.
@@ -78,6 +95,10 @@ public:
 
 private:
   DOM_Record *add(const DOM_Record &content) { return ivStore->insert(ivCurrent, content); }
+  void endNode() {
+    endText();
+    ivCurrent = ivCurrent->parent;
+  }
   void endText() {  // it arrives in pieces
     if (ivText.empty()) return;
     add({.type = DOM_TEXT, .value = ivStore->keep(ivText)});
@@ -87,32 +108,48 @@ private:
   UConverter &ivConverter;
   std::shared_ptr<DOM_Store> ivStore = std::make_shared<DOM_Store>();
   DOM_Record *ivCurrent = ivStore.get();  // what comes next lies below it
+  DOM_Record *ivDocumentType = nullptr;   // while its subset is read
   DOMString ivText;
   bool ivHadErrors = false;
 };
 
 }  // namespace
 
-short QRVDOMDocument::parseDocument(const QRVDMemData &data, const QRVLangContext &context,
-                                    QRVDOMDocument &document, bool validate) {
+short QRVDOMDocument::parse(const QRVDMemData &data, const QRVLangContext &context, DOM_Document &tree,
+                            QRVString &encoding, bool validate) {
   Builder builder(*context.converter);
   try {
     QRVXMLReader reader;
     reader.setContentHandler(&builder);
     reader.setLexicalHandler(&builder);
+    reader.setDeclarationHandler(&builder);
+    reader.setDTDHandler(&builder);
     reader.setErrorHandler(&builder);
     reader.setValidation(validate);
-    const DOMString encoding = context.isUTF16BE ? u"UTF-16BE" : context.encoding.asUTF16();
-    reader.read(data.bytes, encoding, data.bufferId);
-
-    document = QRVDOMDocument(builder.document(), context);
-    document.setEncodingStr(builder.text(reader.declaredEncoding().c_str()));
-    return builder.hadErrors() ? 1 : 0;
+    short rc = 0;
+    try {
+      reader.read(data.bytes, context.isUTF16BE ? u"UTF-16BE" : context.encoding.asUTF16(), data.bufferId);
+      if (builder.hadErrors()) rc = QRV_WARNING;
+    } catch (const xercesc::SAXParseException &error) {
+      rc = builder.report(QRV_ERROR, error);
+    }
+    tree = builder.document();
+    encoding = builder.text(reader.declaredEncoding().c_str());
+    return rc;
   } catch (const QRVXMLStartError &error) {
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2496, {error.what()});
-  } catch (const xercesc::SAXParseException &error) {
-    return builder.report(QRV_ERROR, error);
   } catch (const xercesc::XMLException &error) {
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2497, {builder.text(error.getMessage())});
   }
+}
+
+short QRVDOMDocument::parseDocument(const QRVDMemData &data, const QRVLangContext &context,
+                                    QRVDOMDocument &document, bool validate) {
+  DOM_Document tree;
+  QRVString encoding;
+  const short rc = parse(data, context, tree, encoding, validate);
+  if (rc < 0) return rc;
+  document = QRVDOMDocument(std::move(tree), context);
+  document.setEncodingStr(encoding);
+  return rc;
 }

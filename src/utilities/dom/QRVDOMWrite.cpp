@@ -2,6 +2,7 @@
 #include <unicode/ucnv_err.h>
 
 #include "DOM_Store.h"
+#include "DOM_SubsetWriter.h"
 #include "QRVDOMDocument.h"
 
 namespace {
@@ -10,24 +11,24 @@ void append(DOMString &out, std::initializer_list<std::u16string_view> parts) {
   for (const std::u16string_view part : parts) out += part;
 }
 
-// Puts character references in the place of the special characters.
+std::u16string_view referenceTo(char16_t unit) {
+  static constexpr std::pair<char16_t, std::u16string_view> references[] = {
+      {u'&', u"&amp;"}, {u'<', u"&lt;"},   {u'>', u"&gt;"},  {u'"', u"&quot;"},
+      {u'\t', u"&#9;"}, {u'\n', u"&#10;"}, {u'\r', u"&#13;"}};
+  return std::ranges::find(references, unit, &std::pair<char16_t, std::u16string_view>::first)->second;
+}
+
+// Puts references in the place of the special characters.
 DOMString escape(std::u16string_view text, std::u16string_view special) {
   DOMString escaped;
   for (const char16_t unit : text) {
     if (special.find(unit) == special.npos) {
       escaped += unit;
     } else {
-      const std::string number = std::to_string(int(unit));
-      append(escaped, {u"&#", DOMString(number.begin(), number.end()), u";"});
+      escaped += referenceTo(unit);
     }
   }
   return escaped;
-}
-
-// An id holds at most one kind of quotes.
-DOMString quote(std::u16string_view id) {
-  const char16_t mark = id.find(u'"') == id.npos ? u'"' : u'\'';
-  return mark + DOMString(id) + mark;
 }
 
 // All of a node that stands before its children.
@@ -46,6 +47,9 @@ void writeStart(DOMString &out, const DOM_Record &node) {
     case DOM_CDATA_SECTION:
       append(out, {u"<![CDATA[", node.value, u"]]>"});
       break;
+    case DOM_ENTITY_REFERENCE:
+      append(out, {u"&", node.name, u";"});
+      break;
     case DOM_COMMENT:
       append(out, {u"<!--", node.value, u"-->"});
       break;
@@ -55,7 +59,8 @@ void writeStart(DOMString &out, const DOM_Record &node) {
     case DOM_DOCUMENT_TYPE:
       append(out, {u"<!DOCTYPE ", node.name});
       if (!node.attributes.empty()) append(out, {u" ", node.attributes.front().name});  // PUBLIC or SYSTEM
-      for (const DOM_Attribute &id : node.attributes) append(out, {u" ", quote(id.value)});
+      for (const DOM_Attribute &id : node.attributes) append(out, {u" ", DOM_SubsetWriter::quoted(id.value)});
+      if (!node.value.empty()) append(out, {u"[", node.value, u"]"});
       out += u">\r";
       break;
     case DOM_DOCUMENT:
@@ -64,11 +69,18 @@ void writeStart(DOMString &out, const DOM_Record &node) {
   }
 }
 
+}  // namespace
+
+void QRVDOMDocument::writeXMLDecl(std::u16string_view encoding, DOMString &text) {
+  append(text, {u"<?xml version=\"1.0\" encoding=\"", encoding, u"\"?>\r\n"});
+}
+
 // Without recursion, since a document may be nested as deeply as it is long.
-void saveDOMData(DOMString &out, const DOM_Record &top) {
+void QRVDOMDocument::saveDOMData(const DOM_Node &start, DOMString &out) {
+  const DOM_Record &top = start.record();
   for (const DOM_Record *node = &top; node;) {
     writeStart(out, *node);
-    if (node->firstChild) {
+    if (node->firstChild && node->type != DOM_ENTITY_REFERENCE) {
       node = node->firstChild;
       continue;
     }
@@ -80,12 +92,10 @@ void saveDOMData(DOMString &out, const DOM_Record &top) {
   }
 }
 
-}  // namespace
-
 DOMString QRVDOMDocument::asXML(std::u16string_view encoding) const {
   DOMString text;
-  append(text, {u"<?xml version=\"1.0\" encoding=\"", encoding, u"\"?>\r\n"});
-  saveDOMData(text, ivDocument.record());
+  writeXMLDecl(encoding, text);
+  saveDOMData(ivDocument, text);
   return text;
 }
 
@@ -103,7 +113,7 @@ short QRVDOMDocument::writeIntoString(QRVString &text, UConverter &converter) co
   text = QRVString();
   if (!ivDocument) return -2;
   UErrorCode error = U_ZERO_ERROR;
-  const QRVConverter escaping(ucnv_clone(&converter, &error));
+  const QRVConverter escaping = QRVString::copyConverter(converter);
   ucnv_setFromUCallBack(escaping.get(), UCNV_FROM_U_CALLBACK_ESCAPE, UCNV_ESCAPE_XML_DEC, nullptr, nullptr,
                         &error);
   if (U_FAILURE(error)) return -2;

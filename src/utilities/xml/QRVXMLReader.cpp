@@ -67,6 +67,10 @@ private:
 
 }  // namespace
 
+void qrvStartXMLLibrary() {
+  Library::started();
+}
+
 QRVXMLMemory::~QRVXMLMemory() {
   while (ivBlocks.next != &ivBlocks) deallocate(ivBlocks.next + 1);
 }
@@ -90,7 +94,9 @@ MemoryManager *QRVXMLMemory::getExceptionMemoryManager() {
   return Library::started().memory();
 }
 
-QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl((Library::started(), this)) {
+QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(this) {
+  static DefaultHandler ignoring;
+  setDTDHandler(&ignoring);  // else the library does not call entityDecl
   setFeature(XMLUni::fgSAX2CoreNameSpaces, false);
   setFeature(XMLUni::fgXercesSchema, false);
   setFeature(XMLUni::fgXercesLoadExternalDTD, false);
@@ -107,8 +113,6 @@ void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, 
   ivDeclaredEncoding.clear();
   MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
-  static DefaultHandler ignoring;
-  setDTDHandler(&ignoring);  // else the library does not call entityDecl
   try {
     parse(source);
   } catch (const SAXParseException &error) {  // its texts lie in the memory of this reader
@@ -131,4 +135,17 @@ void QRVXMLReader::entityDecl(const DTDEntityDecl &entity, bool isParameter, boo
                             Library::started().memory());
   }
   SAX2XMLReaderImpl::entityDecl(entity, isParameter, isIgnored);
+}
+
+// Every DOCTYPE has its startDTD and its endDTD. By itself the library waits for the end of an external subset,
+// which is never read.
+void QRVXMLReader::doctypeDecl(const DTDElementDecl &root, const XMLCh *publicId, const XMLCh *systemId,
+                               bool hasInternalSubset, bool) {
+  SAX2XMLReaderImpl::doctypeDecl(root, publicId, systemId, true, false);
+  if (!hasInternalSubset) endIntSubset();
+}
+
+void QRVXMLReader::doctypePI(const XMLCh *target, const XMLCh *data) {
+  if (getDeclarationHandler() && getContentHandler())
+    getContentHandler()->processingInstruction(target, data);
 }

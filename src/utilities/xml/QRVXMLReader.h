@@ -22,6 +22,9 @@
 
 #include "export.h"
 
+// Starts the XML library now, unless that has been done. Throws QRVXMLStartError.
+QRV_EXPORT void qrvStartXMLLibrary();
+
 // The XML library cannot be started. It stays so until the process ends.
 struct QRV_EXPORT QRVXMLStartError : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -31,7 +34,7 @@ struct QRV_EXPORT QRVXMLStartError : std::runtime_error {
 // fails; all that is left goes with the reader.
 class QRV_EXPORT QRVXMLMemory : public xercesc::MemoryManager {
 public:
-  QRVXMLMemory() = default;
+  QRVXMLMemory() { qrvStartXMLLibrary(); }
   ~QRVXMLMemory() override;
   void *allocate(XMLSize_t size) override;
   void deallocate(void *memory) override;
@@ -52,6 +55,9 @@ public:
   using SAX2XMLReaderImpl::setContentHandler;
   using SAX2XMLReaderImpl::setErrorHandler;
   using SAX2XMLReaderImpl::setLexicalHandler;
+  // With a handler for declarations, the content handler gets the processing instructions between them.
+  using SAX2XMLReaderImpl::setDeclarationHandler;
+  using SAX2XMLReaderImpl::setDTDHandler;
 
   // Off at first. Checks a document against the DTD that stands in it; one that names a DTD file is refused.
   void setValidation(bool on);
@@ -68,6 +74,9 @@ private:
   void XMLDecl(const XMLCh *version, const XMLCh *encoding, const XMLCh *standalone,
                const XMLCh *actual) override;
   void entityDecl(const xercesc::DTDEntityDecl &entity, bool isParameter, bool isIgnored) override;
+  void doctypeDecl(const xercesc::DTDElementDecl &root, const XMLCh *publicId, const XMLCh *systemId,
+                   bool hasInternalSubset, bool hasExternalSubset) override;
+  void doctypePI(const XMLCh *target, const XMLCh *data) override;
 
   std::u16string ivDeclaredEncoding;
 };

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <span>
 #include <string>
 
 using testing::ElementsAre;
@@ -67,14 +68,39 @@ TEST(QRVArray, AppendsOtherArraysAndItself) {
   EXPECT_EQ(array.find("b"), -1);
 }
 
-TEST(QRVArray, PresizedArrayIsFilledInPlace) {
-  QRVArray<long> array(-1, 3);
-  array.setNumberOfElements(3);
+TEST(QRVArray, SlotsKeepTheirValuesWhateverTheCount) {
+  QRVArray<long> array(-1, 8);
   array.putAtPosition(1, 8);
-  EXPECT_THAT(array, ElementsAre(-1, 8, -1));
-  array.setNumberOfElements(2);
   array.setNumberOfElements(3);
   EXPECT_THAT(array, ElementsAre(-1, 8, -1));
+  array.setNumberOfElements(0);
+  array.grow(9);
+  array.setNumberOfElements(2);
+  EXPECT_THAT(array, ElementsAre(-1, 8));
+  EXPECT_EQ(std::span(array).size(), 2u);
+  array.removeAll();
+  array.setNumberOfElements(2);
+  EXPECT_THAT(array, ElementsAre(-1, -1));
+}
+
+TEST(QRVArray, SlotsDoubleAndNeverBecomeFewer) {
+  QRVArray<long> array(0, -1);
+  EXPECT_EQ(array.size(), 2);
+  array.addAtPosition(4, 7);
+  EXPECT_EQ(array.size(), 8);
+  array.grow(3);
+  EXPECT_EQ(array.size(), 8);
+
+  QRVArray<long> copy = array;
+  EXPECT_EQ(copy.size(), 5);
+  copy.addAsLast(1);
+  EXPECT_EQ(copy.size(), 10);
+
+  QRVArray<long> roomy(9, 16);
+  roomy = array;
+  EXPECT_EQ(roomy.size(), 16);
+  roomy.setNumberOfElements(6);
+  EXPECT_THAT(roomy, ElementsAre(0, 0, 0, 0, 7, 0));
 }
 
 }  // namespace

@@ -244,7 +244,7 @@ TEST(QRVDOMDocument, ReadsArraysOfTexts) {
 
   Messages messages;
   EXPECT_EQ(readArray(R"(<Array>a "b" c "d</Array>)", texts), -2);
-  EXPECT_EQ(texts, nullptr);
+  EXPECT_THAT(texts, testing::Pointee(ElementsAre("a", "b")));
   EXPECT_THAT(messages.last().text.c_str(), HasSubstr("(c \"d)"));
   EXPECT_EQ(readArray(R"(<Array n="2">"a b"</Array>)", texts), -2);
   EXPECT_EQ(texts, nullptr);
@@ -267,7 +267,7 @@ TEST(QRVDOMDocument, MakesAndChangesDocuments) {
   EXPECT_EQ(document.removeAttribute(a, "never there"), 0);
   EXPECT_EQ(written(document),
             "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n"
-            "<r><b/><a t=\"1 &#60;&#10;&#34;&#38;&#34;\" i=\"0.333333333333333\"/></r>");
+            "<r><b/><a t=\"1 &lt;&#10;&quot;&amp;&quot;\" i=\"0.333333333333333\"/></r>");
   EXPECT_EQ(document.removeElement(a), 0);
   EXPECT_EQ(document.appendNewElement(root, "c", a), 0);
   EXPECT_THAT(written(document), HasSubstr("<r><b/><c/></r>"));
@@ -297,19 +297,44 @@ TEST(QRVDOMDocument, WritesWhatItHasRead) {
       "&#60;\n<![CDATA[<&]]><d></d>\xC3\xA4</a>";
   const QRVDOMDocument document = parsed(text);
   const std::string again = written(document);
-  EXPECT_THAT(again, HasSubstr("?>\r\n<!DOCTYPE a PUBLIC \"p\" \"s\">\r<!-- <c> --><?p d?><a b=\"&#38;\"> "
-                               "&#60;\n<![CDATA[<&]]><d/>\xC3\xA4</a>"));
+  EXPECT_THAT(again, HasSubstr("?>\r\n<!DOCTYPE a PUBLIC \"p\" \"s\">\r<!-- <c> --><?p d?><a b=\"&amp;\"> "
+                               "&lt;\n<![CDATA[<&]]><d/>\xC3\xA4</a>"));
   EXPECT_EQ(written(parsed(again)), again);
   EXPECT_THAT(written(parsed("<!DOCTYPE a SYSTEM 's\"t'><a/>")),
               HasSubstr("<!DOCTYPE a SYSTEM 's\"t'>\r<a/>"));
-  // An entity is written as what it stands for.
-  EXPECT_THAT(written(parsed("<!DOCTYPE a [<!ENTITY e '1 &#38;#60; 2'>]><a>0 &e;</a>")),
-              HasSubstr("<a>0 1 &#60; 2</a>"));
+  EXPECT_THAT(written(parsed("<!DOCTYPE a><a/>")), HasSubstr("<!DOCTYPE a>\r<a/>"));
 
   QRVString latin;
   const QRVConverter converter = QRVString::createConverter("ISO-8859-1");
   EXPECT_EQ(parsed("<a>\xC3\xA4\xE2\x82\xAC</a>").writeIntoString(latin, *converter), 0);
   EXPECT_EQ(latin, "<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>\r\n<a>\xE4&#8364;</a>");
+}
+
+TEST(QRVDOMDocument, KeepsTheInternalSubsetAndReferencesToEntities) {
+  const std::string text =
+      "<!DOCTYPE a SYSTEM \"s\"[<!-- c --><?p d?><!ELEMENT a (#PCDATA|b)*><!ATTLIST b k (x|y) #IMPLIED>"
+      "<!ATTLIST b f CDATA #FIXED \"&#60;\"><!NOTATION n PUBLIC \"p\"><!ENTITY u SYSTEM \"f\" NDATA n>"
+      "<!ENTITY x PUBLIC \"p\" \"s\"><!ENTITY e \"1 &#38;#60; <b/>\">]>\r<!-- d --><a>0 &e;&amp;</a>";
+  const QRVDOMDocument document = parsed(text);
+  EXPECT_THAT(written(document), testing::EndsWith("?>\r\n" + text));
+
+  const DOM_Node reference = document.getDOMDocumentElement().getFirstChild().getNextSibling();
+  EXPECT_EQ(reference.getNodeType(), DOM_ENTITY_REFERENCE);
+  EXPECT_TRUE(reference.getFirstChild().getNodeValue() == u"1 < ");
+  EXPECT_EQ(document.getDOMDocument().getElementsByTagName(u"b").size(), 1u);
+}
+
+TEST(QRVDOMDocument, GivesTheBareTreeAsFarAsItCouldBeRead) {
+  DOM_Document tree;
+  QRVString encoding;
+  EXPECT_EQ(QRVDOMDocument::parse({"<?xml version='1.0' encoding='US-ASCII'?><a><b>t</b><c></a>"}, {}, tree,
+                                  encoding),
+            -2);
+  EXPECT_EQ(encoding, "US-ASCII");
+  DOMString text;
+  QRVDOMDocument::saveDOMData(tree, text);
+  EXPECT_TRUE(text == u"<a><b>t</b><c/></a>");
+  EXPECT_EQ(parsed("<a/>").handleQuoteInString(R"(a\b \" \\")"), R"(a\b " ")");
 }
 
 TEST(QRVDOMDocument, SavesAParsedDocumentInUTF16BE) {
