@@ -14,7 +14,8 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
     }
   } catch (const std::bad_alloc &) {
     server.answer.set("38M01", "S 1003: Memory allocation error occurred.");
-    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Memory exception in " << procedure.entryPoint);
+    const char *name = procedure.nameInMemoryTrace ? procedure.nameInMemoryTrace : procedure.entryPoint;
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Memory exception in " << name);
   } catch (const std::exception &exception) {
     server.answer.set("38M01", exception.what());
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, exception.what() << " in " << procedure.entryPoint);

@@ -31,7 +31,8 @@ struct QRVProcedure {
   const char *callName;  // as the error and progress tables show it
   QRVCallId callId = {};
   QRVStpManager::Connects connects = QRVStpManager::ON_CALLER_CONNECTION;
-  QRVTRCLVL endTraceLevel = QRVTRC_BASIC;  // QRVTRC_NONE: the end of the call is not traced
+  QRVTRCLVL endTraceLevel = QRVTRC_BASIC;   // QRVTRC_NONE: the end of the call is not traced
+  const char *nameInMemoryTrace = nullptr;  // where it is not the entry point's
 };
 
 // Runs the work between the start and the end of the call. It is left out when the call cannot start. No
