@@ -50,6 +50,17 @@ public:
   using Function = std::function<Value(std::span<const Value>)>;
   void defineFunction(const std::string &name, int argumentCount, Function function);
 
+  // The same for a function that stands in FROM and gives one row for its arguments.
+  struct TableFunction {
+    using Rows = std::function<std::vector<Value>(std::span<const Value> arguments)>;
+
+    std::string name;
+    std::vector<std::string> columns;
+    size_t argumentCount;
+    std::function<Rows()> beginStatement;  // what it returns ends with the statement
+  };
+  void defineTableFunction(TableFunction function);
+
   // The user's name in upper case: the schema of names without one.
   const std::string &schema() const;
   // SQLite's own connection, for what the operations above do not offer. Statements that change data or

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "callFrame.h"
 #include "database.h"
 #include "routines.h"
 
@@ -26,10 +27,11 @@ public:
   // DatabaseError with the routine's SQLSTATE and text when it fails, and for an exception that leaves it.
   std::vector<Value> call(const Routine &routine, std::span<const Value> inputs);
 
-private:
-  using EntryPoint = void (*)();
-  EntryPoint entryPointOf(const Routine &routine);
+  // The two halves of a call, for a routine that is called again and again. They throw in the same way.
+  CallFrame::EntryPoint entryPointOf(const Routine &routine);
+  void run(CallFrame &frame, CallFrame::EntryPoint entryPoint, CallFrame::Step step = CallFrame::FETCH);
 
+private:
   Database &ivDatabase;
   std::filesystem::path ivFolder;
   WarningHandler ivOnWarning;

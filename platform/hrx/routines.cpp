@@ -34,15 +34,22 @@ void readType(TokenReader &declaration, Parameter &parameter) {
   }
 }
 
+Routine::Kind readKind(TokenReader &declaration) {
+  if (declaration.takeIf("method")) return Routine::Method;
+  if (declaration.takeIf("table")) return Routine::TableFunction;
+  declaration.expect("procedure");
+  return Routine::Procedure;
+}
+
 Routine readRoutine(TokenReader &declaration) {
   Routine routine;
-  routine.kind = declaration.takeIf("method") ? Routine::Method : Routine::Procedure;
-  if (routine.kind == Routine::Procedure) declaration.expect("procedure");
+  routine.kind = readKind(declaration);
   routine.name = declaration.word("a routine's name");
   declaration.expect("(");
   do {
     Parameter &parameter = routine.parameters.emplace_back();
     parameter.isResult = declaration.takeIf("OUT");
+    parameter.changesWithRow = declaration.takeIf("ROW");
     parameter.name = declaration.word("an argument's name");
     readType(declaration, parameter);
   } while (declaration.takeIf(","));

@@ -14,11 +14,12 @@ struct Parameter {
   std::string name;
   ParameterType type = ParameterType::Varchar;
   bool isResult = false;
-  uint32_t room = 0;  // of a text result in bytes; 0 = the caller chooses
+  bool changesWithRow = false;  // an input of a table function for which that is not opened anew
+  uint32_t room = 0;            // of a text result in bytes; 0 = the caller chooses
 };
 
 struct Routine {
-  enum Kind { Procedure, Method };
+  enum Kind { Procedure, Method, TableFunction };
   Kind kind;
   std::string name;
   std::vector<Parameter> parameters;  // the last one is a method's result

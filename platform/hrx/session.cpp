@@ -1,7 +1,9 @@
 #include "session.h"
 
 #include "pmml.h"
+#include "record.h"
 #include "script.h"
+#include "tableFunction.h"
 #include "tokenReader.h"
 
 namespace hrx {
@@ -76,7 +78,10 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
       ivCaller(ivDatabase, extender,
                [this](const std::string &sqlState, const std::string &text) { report(sqlState, text); }) {
   ivDatabase.defineFunction("pmml", 1, pmml);
+  ivDatabase.defineFunction("qrv_record", -1, recordText);
   for (const Routine &routine : ivRoutines) {
+    if (routine.kind == Routine::TableFunction)
+      ivDatabase.defineTableFunction(tableFunctionOf(routine, ivCaller));
     if (routine.kind != Routine::Method) continue;
     ivDatabase.defineFunction(
         routine.name, static_cast<int>(routine.inputCount()),

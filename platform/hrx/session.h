@@ -5,6 +5,7 @@
 //
 //   CALL procedure(expression, ?, ...);      ? stands for a result; the results are printed as a row
 //   pmml(column)                             a function: the model in a column as readable text
+//   qrv_record(name, value, ...)             a function: values as the record that a table function takes
 #pragma once
 
 #include <filesystem>

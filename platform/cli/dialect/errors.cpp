@@ -58,6 +58,13 @@ std::string stateOf(int code, std::string_view text) {
 // SQLite keeps only the text of a function's error.
 thread_local std::optional<DatabaseError> functionError;
 
+void keep(const DatabaseError &error) noexcept {
+  try {
+    functionError = error;
+  } catch (...) {  // no memory to keep its state: the text alone must do
+  }
+}
+
 }  // namespace
 
 DatabaseError failureOf(sqlite3 *database) {
@@ -68,11 +75,15 @@ DatabaseError failureOf(sqlite3 *database) {
 }
 
 void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept {
-  try {
-    functionError = error;
-  } catch (...) {  // no memory to keep its state: the text alone must do
-  }
+  keep(error);
   sqlite3_result_error(call, error.what(), -1);
+}
+
+int endWithError(sqlite3_vtab *table, const DatabaseError &error) noexcept {
+  keep(error);
+  sqlite3_free(table->zErrMsg);
+  table->zErrMsg = sqlite3_mprintf("%s", error.what());
+  return SQLITE_ERROR;
 }
 
 }  // namespace hrx

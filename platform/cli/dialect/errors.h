@@ -11,5 +11,7 @@ DatabaseError failureOf(sqlite3 *database);
 
 // Ends the statement that calls a function with this error: failureOf gives it back unchanged.
 void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept;
+// The same for a virtual table, which returns the result to SQLite.
+int endWithError(sqlite3_vtab *table, const DatabaseError &error) noexcept;
 
 }  // namespace hrx

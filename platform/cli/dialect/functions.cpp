@@ -7,24 +7,6 @@ namespace hrx {
 
 namespace {
 
-void answer(sqlite3_context *call, const Value &value) {
-  struct Answer {
-    sqlite3_context *call;
-    void operator()(std::monostate) const { sqlite3_result_null(call); }
-    void operator()(int64_t number) const { sqlite3_result_int64(call, number); }
-    void operator()(double number) const { sqlite3_result_double(call, number); }
-    void operator()(const std::string &text) const {
-      sqlite3_result_text64(call, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
-    }
-    // A null pointer would answer NULL for an empty blob.
-    void operator()(const Blob &bytes) const {
-      sqlite3_result_blob64(call, bytes.empty() ? reinterpret_cast<const unsigned char *>("") : bytes.data(),
-                            bytes.size(), SQLITE_TRANSIENT);
-    }
-  };
-  std::visit(Answer{call}, value);
-}
-
 // Nothing may be thrown through SQLite.
 void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
   try {
@@ -82,6 +64,24 @@ Value valueOf(sqlite3_value *value) {
     default:
       return {};
   }
+}
+
+void answer(sqlite3_context *call, const Value &value) {
+  struct Answer {
+    sqlite3_context *call;
+    void operator()(std::monostate) const { sqlite3_result_null(call); }
+    void operator()(int64_t number) const { sqlite3_result_int64(call, number); }
+    void operator()(double number) const { sqlite3_result_double(call, number); }
+    void operator()(const std::string &text) const {
+      sqlite3_result_text64(call, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+    }
+    // A null pointer would answer NULL for an empty blob.
+    void operator()(const Blob &bytes) const {
+      sqlite3_result_blob64(call, bytes.empty() ? reinterpret_cast<const unsigned char *>("") : bytes.data(),
+                            bytes.size(), SQLITE_TRANSIENT);
+    }
+  };
+  std::visit(Answer{call}, value);
 }
 
 void defineFunction(sqlite3 *database, const std::string &name, int argumentCount,

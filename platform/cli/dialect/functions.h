@@ -13,5 +13,7 @@ void defineServerFunctions(sqlite3 *database);
 
 // A value that SQLite lends, as a value of our own.
 Value valueOf(sqlite3_value *value);
+// Hands a value to SQLite as the result of a call.
+void answer(sqlite3_context *call, const Value &value);
 
 }  // namespace hrx

@@ -117,4 +117,37 @@ TEST(Session, leavesTheUsersTransactionOpenAfterACall) {
          {begin + "CALL qrv_run('INSERT INTO t VALUES (1)', 1, '00000')" + end, "1\n"}});
 }
 
+const std::string words =
+    "CREATE TABLE t(name, text); INSERT INTO t VALUES ('a', 'x'), ('b', NULL), ('a', 'z');";
+
+TEST(Session, opensATableFunctionOnceInAStatement) {
+  check({{words + "SELECT text, quote(echo), life FROM t, qrvEcho('m', text);",
+          "x|'x'|m 1 1\n|NULL|m 1 2\nz|'z'|m 1 3\n"},
+         {words + "SELECT e.life FROM qrvEcho(t.name, t.text) e, t;", "a 1 1\nb 2 1\na 2 2\n"},
+         {words + "SELECT (SELECT life FROM qrvEcho('m', text)) FROM t;", "m 1 1\nm 1 2\nm 1 3\n"},
+         {words + "SELECT text FROM t, qrvEcho('m', text) WHERE echo = 'z' OR echo = 'x' OR life = '';",
+          "x\nz\n"},
+         {"SELECT * FROM qrvEcho('m', 'x'); SELECT * FROM qrvEcho('m', 'y');", "x|m 1 1\ny|m 1 1\n"}});
+}
+
+TEST(Session, closesATableFunctionAfterAnError) {
+  const std::string next = "SELECT life FROM qrvEcho('n', '');";
+  check({{"SELECT echo FROM qrvEcho('38001', 'x');" + next, "SQLSTATE 38001: as asked\nn 1 1\n"},
+         {"SELECT echo FROM (VALUES ('01002'), ('x'), ('38002')), qrvEcho('m', column1);" + next,
+          "SQLSTATE 01002: as asked\n01002\nx\nSQLSTATE 38002: as asked\nn 1 1\n"},
+         {"SELECT echo FROM qrvEcho('m', 1);", "SQLSTATE 42804: The argument \"text\" must be a text.\n"},
+         {"SELECT echo FROM qrvEcho('m');", "SQLSTATE 42884: qrvEcho takes 2 arguments.\n"}});
+}
+
+TEST(Session, writesARecordWithoutLoss) {
+  check({{"SELECT qrv_record('A<', 0.1 + 0.2, 'B', -9223372036854775807, 'C', '\"&''>', 'D', NULL);",
+          "<row><column name=\"A&lt;\">0.30000000000000004</column><column "
+          "name=\"B\">-9223372036854775807</column>"
+          "<column name=\"C\">&quot;&amp;&apos;&gt;</column><column name=\"D\" null=\"true\"/></row>\n"},
+         {"SELECT qrv_record('A');", "SQLSTATE 42884: qrv_record takes a value for each name.\n"},
+         {"SELECT qrv_record(NULL, 1);", "SQLSTATE 42804: Argument 1 of qrv_record must be a name.\n"},
+         {"SELECT qrv_record('A', x'00');",
+          "SQLSTATE 42804: The value of \"A\" must be a text or a number.\n"}});
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include <hrxcli.h>
 
+#include <cstdio>
 #include <cstring>
 #include <stdexcept>
 #include <string>
@@ -71,4 +72,32 @@ PROCEDURE qrv_run(char *statement, int32_t *commit, char *wanted, short *, char 
   std::strcpy(sqlState, succeeded ? wanted : "38999");
   std::strcpy(message, succeeded ? "as asked" : "the call-level interface failed");
   return 0;
+}
+
+// LIFE tells the name, how many are open, and how many rows this one has given. A name or a text that looks like
+// an SQLSTATE is taken for one.
+extern "C" __attribute__((visibility("default"))) void qrvEcho(char *name, char *text, char *echo, char *life,
+                                                               short *nulls, char *sqlState, char *, char *,
+                                                               char *message, void *, int **rows,
+                                                               int32_t *step) {
+  enum { OPEN, FETCH, CLOSE };
+  static int open = 0;
+  if (*step == CLOSE) {
+    delete *rows;
+    --open;
+    return;
+  }
+  if (const char *wanted = *step == OPEN ? name : text; std::strspn(wanted, "0123456789") == 5) {
+    std::strcpy(sqlState, wanted);
+    std::strcpy(message, "as asked");
+    if (wanted[0] != '0') return;
+  }
+  if (*step == OPEN) {
+    *rows = new int(0);
+    ++open;
+    return;
+  }
+  std::strcpy(echo, text);
+  nulls[2] = nulls[1];
+  std::snprintf(life, 100, "%s %d %d", name, open, ++**rows);
 }

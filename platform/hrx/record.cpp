@@ -1,0 +1,78 @@
+#include "record.h"
+
+#include <charconv>
+
+namespace hrx {
+namespace {
+
+std::string_view entityOf(char character) {
+  switch (character) {
+    case '&':
+      return "&amp;";
+    case '<':
+      return "&lt;";
+    case '>':
+      return "&gt;";
+    case '\'':
+      return "&apos;";
+    case '"':
+      return "&quot;";
+    default:
+      return {};
+  }
+}
+
+void appendEscaped(std::string &record, std::string_view text) {
+  for (const char character : text) {
+    const std::string_view entity = entityOf(character);
+    if (entity.empty()) {
+      record += character;
+    } else {
+      record += entity;
+    }
+  }
+}
+
+void appendNumber(std::string &record, auto number) {
+  char digits[32];
+  record.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+}
+
+void appendColumn(std::string &record, const std::string &name, const Value &value) {
+  record += "<column name=\"";
+  appendEscaped(record, name);
+  if (std::holds_alternative<std::monostate>(value)) {
+    record += "\" null=\"true\"/>";
+    return;
+  }
+  record += "\">";
+  if (const auto *whole = std::get_if<int64_t>(&value)) {
+    appendNumber(record, *whole);
+  } else if (const auto *real = std::get_if<double>(&value)) {
+    appendNumber(record, *real);
+  } else if (const auto *text = std::get_if<std::string>(&value)) {
+    appendEscaped(record, *text);
+  } else {
+    throw DatabaseError("42804", "The value of \"" + name + "\" must be a text or a number.");
+  }
+  record += "</column>";
+}
+
+}  // namespace
+
+std::string recordText(std::span<const Value> arguments) {
+  constexpr size_t usualColumn = 48;  // bytes
+  if (arguments.size() % 2 != 0) throw DatabaseError("42884", "qrv_record takes a value for each name.");
+  std::string record = "<row>";
+  record.reserve((arguments.size() / 2 + 1) * usualColumn);
+  for (size_t i = 0; i < arguments.size(); i += 2) {
+    const auto *name = std::get_if<std::string>(&arguments[i]);
+    if (!name)
+      throw DatabaseError("42804", "Argument " + std::to_string(i + 1) + " of qrv_record must be a name.");
+    appendColumn(record, *name, arguments[i + 1]);
+  }
+  record += "</row>";
+  return record;
+}
+
+}  // namespace hrx
