@@ -134,8 +134,10 @@ bool QRVDBLobHandler::replace(const QRVLobLocator &locator, const QRVSqlParamete
                               std::string_view bytes) {
   const std::string columns =
       (asSQLIdentifier(locator.lobIdColName) + "," + asSQLIdentifier(locator.lobColName)).c_str();
-  QRVStatement remove(ivDatabase, "DELETE"), insert(ivDatabase, "INSERT");
-  return run(remove, "DELETE " + sqlCondition(locator), {id}) &&
-         run(insert, "INSERT INTO " + sqlTable(locator) + " ( " + columns + " ) VALUES ( ?, ? )",
+  // One after the other: a failure that is raised ends the savepoint, and nothing may be changed after that.
+  QRVStatement remove(ivDatabase, "DELETE");
+  if (!run(remove, "DELETE " + sqlCondition(locator), {id})) return false;
+  QRVStatement insert(ivDatabase, "INSERT");
+  return run(insert, "INSERT INTO " + sqlTable(locator) + " ( " + columns + " ) VALUES ( ?, ? )",
              {id, {BLOB, 0, QRVLargeObject{bytes}}});
 }

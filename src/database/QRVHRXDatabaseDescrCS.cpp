@@ -1,12 +1,20 @@
 #include "QRVHRXDatabaseDescrCS.h"
 
+#include <cstdio>
+
 #include "QRVMsg.h"
 #include "QRVUNLS.h"
 
 namespace {
 
-void traceStep(const std::string &step) {
+void traceStep(const char *step) {
   QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
+}
+
+void traceFailure(const char *operation, const char *call) {
+  char step[120];
+  std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s failed.", operation, call);
+  traceStep(step);
 }
 
 }  // namespace
@@ -28,9 +36,9 @@ bool QRVHRXDatabaseDescrCS::DbConnect() {
 
 bool QRVHRXDatabaseDescrCS::connect() {
   const auto failed = [this](const char *call) {
-    getSqlErrorMsg();
+    qrvCleanUp([this] { getSqlErrorMsg(); });
     disconnect();
-    traceStep(std::string("QRVHRXDatabaseDescrCS::DbConnect ") + call + " failed.");
+    traceFailure("DbConnect", call);
     return false;
   };
   if (SQLAllocEnv(&ivHenv) != SQL_SUCCESS) return failed("SQLAllocEnv");
@@ -59,6 +67,7 @@ bool QRVHRXDatabaseDescrCS::readProduct() {
   return done;
 }
 
+// Destructors call it: no exception leaves it.
 bool QRVHRXDatabaseDescrCS::DbTerminate() {
   traceStep("QRVHRXDatabaseDescrCS::DbTerminate begin.");
   if (ivConnectCount == 0) return true;
@@ -66,7 +75,8 @@ bool QRVHRXDatabaseDescrCS::DbTerminate() {
     traceStep("QRVHRXDatabaseDescrCS::DbTerminate end more than one connection exist.");
     return true;
   }
-  const bool committed = commit(false);  // or rolled back
+  bool committed = false;
+  qrvCleanUp([&] { committed = commit(false); });  // or rolled back
   traceStep(committed ? "COMMIT in DbTerminate successful executed." : "COMMIT in DbTerminate failed.");
   const bool disconnected = disconnect();
   traceStep("QRVHRXDatabaseDescrCS::DbTerminate end.");
@@ -78,8 +88,8 @@ bool QRVHRXDatabaseDescrCS::disconnect() {
   bool done = true;
   const auto check = [&](SQLRETURN result, const char *call) {
     if (result == SQL_SUCCESS) return;
-    getSqlErrorMsg();
-    traceStep(std::string("QRVHRXDatabaseDescrCS::DbTerminate ") + call + " failed.");
+    qrvCleanUp([this] { getSqlErrorMsg(); });
+    traceFailure("DbTerminate", call);
     done = false;
   };
   if (ivHdbc) {

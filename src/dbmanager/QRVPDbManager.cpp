@@ -66,8 +66,10 @@ QRVPDbManager::QRVPDbManager(QRVConnection &connection, const QRVPDbDialect &dia
 }
 
 QRVPDbManager::~QRVPDbManager() {
-  for (const QRVPDbDialect *dialect = &ivDialect; dialect; dialect = dialect->base)
-    trace(dialect->className, std::string("~") + dialect->className, "");
+  qrvCleanUp([this] {
+    for (const QRVPDbDialect *dialect = &ivDialect; dialect; dialect = dialect->base)
+      trace(dialect->className, std::string("~") + dialect->className, "");
+  });
 }
 
 std::optional<QRVString> QRVPDbManager::getCurrentUser() {

@@ -77,11 +77,13 @@ short QRVMsg::iendReports() {
   const bool endRowIsDue = ivProgress->table && ivProgress->ownsRows;
   if (!endRowIsDue && !(ivErrorTable && ivMemoryRowIsDue)) return 0;
   const bool committed = ivConnection->undoToSavepoint() && ivConnection->commit(true);
-  const QRVMessage outcome = ivCurrentError;
-  writeDueMemoryRow();
-  ivProgress->ownsRows = false;
-  if (endRowIsDue) writeProgressTable(QRV_STATUS_END);
-  ivCurrentError = outcome;
+  QRVMessage outcome = std::exchange(ivCurrentError, {});
+  qrvCleanUp([&] {
+    writeDueMemoryRow();
+    if (endRowIsDue) writeProgressTable(QRV_STATUS_END);
+    ivProgress->ownsRows = false;
+  });
+  ivCurrentError = std::move(outcome);
   return committed ? 0 : QRV_ERROR;
 }
 
@@ -223,14 +225,17 @@ void QRVMsg::trace(QRV_Component component, int level, int32_t number,
   const QRVTRCLVL required = level <= 1 ? QRVTRC_BASIC : level == 2 ? QRVTRC_MOST : QRVTRC_ALL;
   if (!QRVTrace::isEnabled(component, required)) return;
 
-  QRVString text = "Trace information.";
-  if (const QRVMsg *messaging = getInstance()) {
-    text = messaging->igetMessage(number, text.c_str(), inserts);
-  } else {
-    const QRVInserts places = inserts;
-    for (size_t i = 0; i < tracedInserts; ++i) text.append(" ").append(places[i].value_or(""));
+  try {
+    QRVString text = "Trace information.";
+    if (const QRVMsg *messaging = getInstance()) {
+      text = messaging->igetMessage(number, text.c_str(), inserts);
+    } else {
+      const QRVInserts places = inserts;
+      for (size_t i = 0; i < tracedInserts; ++i) text.append(" ").append(places[i].value_or(""));
+    }
+    QRVTrace::write(text.c_str(), component, required);
+  } catch (const std::bad_alloc &) {  // dropped, like every line of the trace for which there is no memory
   }
-  QRVTrace::write(text.c_str(), component, required);
 }
 
 // ---- Memory exhaustion ----------------------------------------------------------------------------------

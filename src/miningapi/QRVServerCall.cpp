@@ -3,6 +3,9 @@
 #include <cstdio>
 #include <cstring>
 
+#include "QRVMessageCatalog.h"
+#include "QRVXMLReader.h"
+
 void QRVStpAnswer::set(const char *state, const char *text) const {
   if (!sqlState || !diagText) return;
   std::snprintf(sqlState, 6, "%s", state);
@@ -22,4 +25,18 @@ QRVString qrvCodePageOf(const void *databaseInformation) {
   constexpr size_t place = 260;  // in the server's record
   std::memcpy(&codePages, static_cast<const char *>(databaseInformation) + place, sizeof codePages);
   return QRVString::fromNumber(codePages.mixed != 0 ? codePages.mixed : codePages.singleByte);
+}
+
+void qrvStartLibraries() {
+  [[maybe_unused]] static const bool started = [] {  // tried again after an exception
+    const icu::Locale &locale = QRVString::getDefaultLocale().icuLocale();
+    QRVString::getConverterName();
+    QRVULogFile::timeStamp(locale);
+    QRVMessageCatalog("qrvmsg", nullptr, locale).text(0, "", {"an insert"});
+    try {
+      qrvStartXMLLibrary();
+    } catch (const QRVXMLStartError &) {  // whoever needs XML raises it
+    }
+    return true;
+  }();
 }

@@ -26,3 +26,7 @@ struct QRVClob {
 
 // The code page of the call as the objects of the call take it: a CCSID in decimal.
 QRV_EXPORT QRVString qrvCodePageOf(const void *databaseInformation);
+
+// The first step of every call. ICU and the XML library load their data on first use, and cope badly with a lack
+// of memory then: the first call of the process has them do it before its work takes any.
+QRV_EXPORT void qrvStartLibraries();

@@ -21,13 +21,27 @@ short QRVStpManager::stpInit() {
     return QRV_ERROR;
   }
   error()->setDatabaseInfo("", "", ivDatabase.get());
-  return error()->init();
+  try {
+    return error()->init();
+  } catch (const std::bad_alloc &) {  // no destructor runs for a manager that was not made
+    ivDatabase->DbTerminate();
+    throw;
+  }
 }
 
 // Messaging may still write its last row on the connection.
 QRVStpManager::~QRVStpManager() {
   terminate();
   if (ivDatabase) ivDatabase->DbTerminate();
+}
+
+void QRVStpManager::stpExit() {
+  QRVMsg *messaging = QRVMsg::getInstance();
+  if (!messaging || messaging->iendReports() >= 0) return;
+  const std::string_view state = ivAnswer.sqlState ? ivAnswer.sqlState : "";
+  if (state.starts_with("38")) return;  // the first failure is the one to be told
+  error()->synchronizeWithKernelError();
+  stpSetSQLState();
 }
 
 short QRVStpManager::stpCommit() {

@@ -25,6 +25,10 @@ public:
   // nothing in the model table, and has been told to the server.
   short run(QRVDMTask &task, const QRVLobLocator &model);
 
+  // Settles the answer when the work is done. The last row of a progress table commits that work, and a call
+  // whose commit fails has failed.
+  void stpExit();
+
   // Raises a message and hands it to the server.
   void exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
   // Hands the last message to the server.

@@ -4,6 +4,7 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work) {
   const QRVNewHandler newHandler;
   try {
+    qrvStartLibraries();
     short rc = 0;
     QRVStpManager manager(rc, procedure.callName, qrvCodePageOf(server.databaseInformation), procedure.callId,
                           server.answer, procedure.connects);
@@ -11,6 +12,7 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
       manager.stpSetSQLState();
     } else {
       work(manager);
+      manager.stpExit();
     }
   } catch (const std::bad_alloc &) {
     server.answer.set("38M01", "S 1003: Memory allocation error occurred.");
@@ -19,6 +21,8 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
   } catch (const std::exception &exception) {
     server.answer.set("38M01", exception.what());
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, exception.what() << " in " << procedure.entryPoint);
+  } catch (...) {
+    server.answer.set("38M01", "The procedure ended with an unknown exception.");
   }
   QRVTRACE(QRV_MODELING, procedure.endTraceLevel, "Leaving " << procedure.entryPoint);
   return 0;

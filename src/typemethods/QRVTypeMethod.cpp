@@ -7,6 +7,7 @@ void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Sha
   const QRVNewHandler newHandler;
   const QRVStpAnswer answer = answerOf(pointers);
   try {
+    qrvStartLibraries();
     QRVMethodCall call(method, pointers, shape);
     work(call);
   } catch (const std::bad_alloc &) {

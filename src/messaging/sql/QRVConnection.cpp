@@ -1,5 +1,8 @@
 #include "QRVConnection.h"
 
+#include <cstdio>
+#include <utility>
+
 #include "QRVMsg.h"
 #include "QRVStatement.h"
 #include "QRVTrace.h"
@@ -7,15 +10,21 @@
 bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
   const bool done = SQLTransact(ivHenv, ivHdbc, completion) == SQL_SUCCESS;
   if (!done) getSqlErrorMsg();
-  QRVMsg::trace(
-      QRV_DATA_ACCESS, 1, 2099,
-      {QRVString("QRVHRXDatabaseDescrCS::") + operation + (done ? " executed." : " SQLTansact failed.")});
+  char step[80];  // work that is committed must not fail for lack of memory afterwards
+  std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s", operation,
+                done ? "executed." : "SQLTansact failed.");
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
   return done;
 }
 
 bool QRVConnection::commit(bool force) {
   if (ivCallerConnection && !force) return true;
-  if (endUnitOfWork(SQL_COMMIT, "commit")) return true;
+  try {
+    if (endUnitOfWork(SQL_COMMIT, "commit")) return true;
+  } catch (const std::bad_alloc &) {  // while its failure was reported
+    rollback();
+    throw;
+  }
   rollback();
   return false;
 }
@@ -24,37 +33,45 @@ bool QRVConnection::rollback() {
   return ivCallerConnection || endUnitOfWork(SQL_ROLLBACK, "rollback");
 }
 
+// The way back is prepared first: it has to work when memory is gone.
 bool QRVConnection::setSavepoint() {
-  ivHasSavepoint = QRVStatement(*this, "SAVEPOINT").execute("SAVEPOINT QRV");
-  return ivHasSavepoint;
+  SQLHANDLE undo = 0;
+  if (SQLAllocHandle(SQL_HANDLE_STMT, ivHdbc, &undo) != SQL_SUCCESS) {
+    getSqlErrorMsg();
+    return false;
+  }
+  if (SQLExecDirect(undo, "SAVEPOINT QRV", SQL_NTS) == SQL_SUCCESS &&
+      SQLPrepare(undo, "ROLLBACK TO SAVEPOINT QRV", SQL_NTS) == SQL_SUCCESS) {
+    ivUndo = undo;
+    return true;
+  }
+  getSqlErrorMsg(undo);
+  SQLFreeStmt(undo, SQL_DROP);
+  return false;
 }
 
 bool QRVConnection::releaseSavepoint() {
-  if (!QRVStatement(*this, "RELEASE").execute("RELEASE SAVEPOINT QRV")) return false;
-  ivHasSavepoint = false;
+  if (!ivUndo || !QRVStatement(*this, "RELEASE").execute("RELEASE SAVEPOINT QRV")) return false;
+  SQLFreeStmt(std::exchange(ivUndo, 0), SQL_DROP);
   return true;
 }
 
-// It needs no memory of its own. A server that cannot write ends the whole unit of work, and the savepoint with
-// it: nothing is left to undo then.
+// A server that cannot write ends the whole unit of work, and the savepoint with it: nothing is left to undo then.
 bool QRVConnection::undoToSavepoint() noexcept {
-  if (!ivHasSavepoint) return true;
-  SQLHANDLE undo = 0;
-  if (SQLAllocHandle(SQL_HANDLE_STMT, ivHdbc, &undo) != SQL_SUCCESS) return false;
-  if (SQLExecDirect(undo, "ROLLBACK TO SAVEPOINT QRV", SQL_NTS) == SQL_SUCCESS) {
-    SQLExecDirect(undo, "RELEASE SAVEPOINT QRV", SQL_NTS);
-    ivHasSavepoint = false;
+  if (!ivUndo) return true;
+  if (SQLExecute(ivUndo) == SQL_SUCCESS) {
+    SQLExecDirect(ivUndo, "RELEASE SAVEPOINT QRV", SQL_NTS);
   } else {
     char state[6] = "", text[256] = "";
     SQLINTEGER nativeError = 0;
     SQLSMALLINT length = 0;
-    SQLError(ivHenv, ivHdbc, undo, state, &nativeError, text, sizeof text, &length);
+    SQLError(ivHenv, ivHdbc, ivUndo, state, &nativeError, text, sizeof text, &length);
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MINIMUM, "Rollback to the savepoint failed: " << state << " " << text);
     const bool lacksMemory = !*state || std::string_view(state) == "HY001";
-    ivHasSavepoint = lacksMemory;
+    if (lacksMemory) return false;
   }
-  SQLFreeStmt(undo, SQL_DROP);
-  return !ivHasSavepoint;
+  SQLFreeStmt(std::exchange(ivUndo, 0), SQL_DROP);
+  return true;
 }
 
 std::optional<QRVString> QRVConnection::currentUser() {

@@ -61,5 +61,5 @@ protected:
 private:
   bool endUnitOfWork(SQLUSMALLINT completion, const char *operation);
 
-  bool ivHasSavepoint = false;
+  SQLHANDLE ivUndo = 0;  // while there is a savepoint: the statement that goes back to it
 };

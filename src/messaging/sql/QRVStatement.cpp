@@ -89,7 +89,9 @@ bool QRVStatement::executed(SQLRETURN result) {
     if (result == SQL_NEED_DATA) result = send(*static_cast<const QRVLargeObject *>(object));
   }
   ivFoundRows = result != SQL_NO_DATA_FOUND;
-  return !ivFoundRows || check(result, "Execution of " + ivName);
+  if (result == SQL_SUCCESS || !ivFoundRows)
+    return true;  // what is done must not fail for lack of memory now
+  return check(result, "Execution of " + ivName);
 }
 
 // The statement goes on needing data until the server has been told that this was all.

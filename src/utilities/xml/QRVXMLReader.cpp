@@ -1,5 +1,7 @@
 #include "QRVXMLReader.h"
 
+#include <functional>
+#include <memory>
 #include <new>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/sax/SAXParseException.hpp>
@@ -19,11 +21,32 @@ namespace {
 constexpr XMLSize_t EntityLimit = 100;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
+//
+// The start of the library must not fail half-way, since it cannot be repeated. So what it allocates comes from
+// a block that is there as soon as this code is loaded, and is never given back.
 class Memory : public MemoryManager {
 public:
-  void *allocate(XMLSize_t size) override { return ::operator new(size); }
-  void deallocate(void *memory) override { ::operator delete(memory); }
+  void *allocate(XMLSize_t size) override {
+    void *memory = ivIsStarting ? std::align(alignof(std::max_align_t), size, ivNext, ivLeft) : nullptr;
+    if (!memory) return ::operator new(size);
+    ivNext = static_cast<char *>(memory) + size;
+    ivLeft -= size;
+    return memory;
+  }
+  void deallocate(void *memory) override {
+    const bool isOfBlock =
+        std::less_equal<void *>()(cvBlock, memory) && std::less<void *>()(memory, std::end(cvBlock));
+    if (!isOfBlock) ::operator delete(memory);
+  }
   MemoryManager *getExceptionMemoryManager() override { return this; }
+
+  void endStart() { ivIsStarting = false; }
+
+private:
+  static inline char cvBlock[1 << 20];  // release 3.2 takes three quarters of it
+  void *ivNext = cvBlock;
+  size_t ivLeft = sizeof cvBlock;
+  bool ivIsStarting = true;
 };
 
 // Without it the library ends the process.
@@ -44,6 +67,7 @@ public:
     } catch (const std::exception &error) {
       ivFailure = error.what();
     }
+    ivMemory.endStart();
   }
   ~Library() {
     if (ivFailure.empty()) XMLPlatformUtils::Terminate();
