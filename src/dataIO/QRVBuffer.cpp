@@ -11,8 +11,8 @@
 
 namespace {
 
-void refuse(const QRVString &word, const char *expected) {
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2001, {word, expected});
+void refuse(const QRVString &word, const char *expected, short severity = QRV_ERROR) {
+  QRVMsg::exception(severity, QRV_DATA_ACCESS, 2001, {word, expected});
 }
 
 template <class Number>
@@ -33,21 +33,26 @@ QRVString QRVBuffer::readToken() {
   return word;
 }
 
-bool QRVBuffer::checkToken(const char *keyword) {
+bool QRVBuffer::checkToken(const char *keyword, short severity) {
   const QRVString word = readToken();
   if (word == keyword) return true;
-  refuse(word, keyword);
+  refuse(word, keyword, severity);
   return false;
 }
 
 bool QRVBuffer::checkOptionalToken(const char *keyword) {
-  QRVString word = readToken();
-  if (word == keyword) return true;
-  ivGivenBack = std::move(word);
-  return false;
+  return checkOptionalTokens({&keyword, 1}).has_value();
 }
 
-std::optional<size_t> QRVBuffer::checkTokens(std::span<const char *const> keywords) {
+std::optional<size_t> QRVBuffer::checkOptionalTokens(std::span<const char *const> keywords) {
+  QRVString word = readToken();
+  for (size_t i = 0; i < keywords.size(); ++i)
+    if (word == keywords[i]) return i;
+  ivGivenBack = std::move(word);
+  return std::nullopt;
+}
+
+std::optional<size_t> QRVBuffer::checkTokens(std::span<const char *const> keywords, short severity) {
   const QRVString word = readToken();
   QRVString accepted;
   for (size_t i = 0; i < keywords.size(); ++i) {
@@ -55,7 +60,7 @@ std::optional<size_t> QRVBuffer::checkTokens(std::span<const char *const> keywor
     accepted += i == 0 ? "" : ", ";
     accepted += keywords[i];
   }
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2002, {word, accepted});
+  QRVMsg::exception(severity, QRV_DATA_ACCESS, 2002, {word, accepted});
   return std::nullopt;
 }
 
@@ -67,23 +72,41 @@ std::optional<double> QRVBuffer::readReal() {
   return asNumber<double>(readToken());
 }
 
-std::optional<QRVString> QRVBuffer::getWholeLine() {
-  if (ivGivenBack.isEmpty() && !ivStream.good()) {
+std::optional<QRVString> QRVBuffer::getWholeLine(bool trimTrailingBlanks) {
+  if (!ivStream.good()) {
     QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2006);
     return std::nullopt;
   }
-  QRVString rest;
-  getline(ivStream, rest, '\n');
-  return std::exchange(ivGivenBack, {}) + rest;
+  QRVString line;
+  getline(ivStream, line, '\n');
+  while (line.length() >= ivLineSize) {
+    ivLineSize *= 2;
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2100, {ivLineSize});
+  }
+  return trimTrailingBlanks ? QRVString(qrvRemoveTrailingBlanks(line.view())) : line;
+}
+
+std::optional<QRVString> QRVBuffer::getWholeLineTail(size_t skip, bool trimTrailingBlanks) {
+  const std::optional<QRVString> line = getWholeLine(trimTrailingBlanks);
+  if (!line) return std::nullopt;
+  return QRVString(line->view().substr(std::min<size_t>(skip, line->length())));
+}
+
+std::optional<QRVString> QRVBuffer::getPromisedLine() {
+  ivStream.peek();  // which notices the end
+  return getWholeLine();
 }
 
 std::optional<QRVString> QRVBuffer::getLine(EmptyLines emptyLines) {
-  while (const std::optional<QRVString> line = getWholeLine()) {
-    std::string_view text = qrvRemoveTrailingBlanks(line->view());
+  for (;;) {
+    const QRVString word = std::exchange(ivGivenBack, {});
+    const std::optional<QRVString> rest = word.isEmpty() || ivStream.good() ? getWholeLine() : QRVString();
+    if (!rest) return std::nullopt;
+    const QRVString line = word + *rest;
+    std::string_view text = qrvRemoveTrailingBlanks(line.view());
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     if (!text.empty() || emptyLines == KEEP_EMPTY) return QRVString(text);
   }
-  return std::nullopt;
 }
 
 std::optional<QRVString> QRVBuffer::getText() {

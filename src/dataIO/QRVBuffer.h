@@ -19,6 +19,7 @@
 #include <optional>
 #include <span>
 
+#include "QRVMsg.h"
 #include "QRVString.h"
 #include "export.h"
 
@@ -28,21 +29,28 @@ public:
 
   // ---- Words ----------------------------------------------------------------------------------------------
   QRVString readToken();  // empty at the end of the text
-  bool checkToken(const char *keyword);
+  bool checkToken(const char *keyword, short severity = QRV_ERROR);
   bool checkOptionalToken(const char *keyword);
-  std::optional<size_t> checkTokens(std::span<const char *const> keywords);  // which of them it is
+  // Which of them it is.
+  std::optional<size_t> checkTokens(std::span<const char *const> keywords, short severity = QRV_ERROR);
+  std::optional<size_t> checkOptionalTokens(std::span<const char *const> keywords);
   std::optional<long> readInteger();
   std::optional<double> readReal();
 
   // ---- Lines ----------------------------------------------------------------------------------------------
   enum EmptyLines : bool { SKIP_EMPTY, KEEP_EMPTY };
   std::optional<QRVString> getLine(EmptyLines emptyLines = SKIP_EMPTY);  // without the blanks around it
-  std::optional<QRVString> getWholeLine();                               // as it stands
+  // These three know nothing of a word that was given back, which stays so.
+  std::optional<QRVString> getWholeLine(bool trimTrailingBlanks = false);           // as it stands
+  std::optional<QRVString> getWholeLineTail(size_t skip, bool trimTrailingBlanks);  // without its first bytes
+  std::optional<QRVString>
+  getPromisedLine();  // as it stands; the nothing behind the last line end is no line
   // A text of several lines, without the blanks around each. The line before it tells how many line ends the
   // text holds, or with a number below 0 that there is none.
   std::optional<QRVString> getText();
 
 private:
   std::istream &ivStream;
-  QRVString ivGivenBack;  // empty: no word
+  QRVString ivGivenBack;     // empty: no word
+  size_t ivLineSize = 1000;  // a longer line is worth a trace record
 };

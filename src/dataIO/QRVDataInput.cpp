@@ -78,6 +78,24 @@ QRVCategoricalField *QRVDataInput::findDiscrNonNumField(const QRVString &name) c
   return first<QRVCategoricalField>(ivFields, isCategorical, name);
 }
 
+bool QRVDataInput::getField(const QRVString &name, QRVNumericField *&continuous, QRVField *&discrete) const {
+  discrete = nullptr;
+  return getContinuousField(name, continuous) || getDiscreteField(name, discrete);
+}
+
+bool QRVDataInput::getField(const QRVString &name, QRVNumericField *&continuous, QRVNumericField *&discrete,
+                            QRVCategoricalField *&categorical) const {
+  discrete = nullptr;
+  categorical = nullptr;
+  return getContinuousField(name, continuous) || getDiscreteField(name, discrete, categorical);
+}
+
+bool QRVDataInput::getDiscreteField(const QRVString &name, QRVNumericField *&numeric,
+                                    QRVCategoricalField *&categorical) const {
+  categorical = nullptr;
+  return getDiscreteNumericField(name, numeric) || getDiscreteNonNumericField(name, categorical);
+}
+
 std::vector<QRVNumericField *> QRVDataInput::getNumericFields() const {
   return all<QRVNumericField>(ivFields, isNumeric);
 }
@@ -96,6 +114,11 @@ std::vector<QRVCategoricalField *> QRVDataInput::getCategoricalFields() const {
 
 std::vector<QRVCategoricalField *> QRVDataInput::getBinaryFields() const {
   return all<QRVCategoricalField>(ivFields, isBinary);
+}
+
+std::vector<QRVField *> QRVDataInput::getMultiValuedFields() const {
+  return all<QRVField>(ivFields,
+                       [](const QRVField &field) { return field.getCardinality() == QRV_MULTIPLE; });
 }
 
 std::vector<QRVField *> QRVDataInput::getDiscreteFields() const {
@@ -128,6 +151,10 @@ std::vector<QRVCategoricalField *> QRVDataInput::getDiscreteNonNumericFields(con
   return named(*this, &QRVDataInput::findDiscrNonNumField, names);
 }
 
+void QRVDataInput::allValuesAreValid(bool areValid) {
+  for (QRVField *field : ivFields) field->allValuesAreValid(areValid);
+}
+
 // ---- Data sources -----------------------------------------------------------------------------------------
 
 std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const {
@@ -142,20 +169,68 @@ std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const
   return bound;
 }
 
+void QRVDataSourceInput::addComputedField(std::unique_ptr<QRVField> field) {
+  if (!field) return;
+  ivHasNonLocalField |= field->nonLocalCompField();
+  ivComputedFields.push_back(&addField(std::move(field)));
+  ivIsPlain = false;
+}
+
+QRVField *QRVDataSourceInput::findComputedField(const QRVString &name) const {
+  const auto found = std::ranges::find(ivComputedFields, name, &QRVField::getName);
+  return found == ivComputedFields.end() ? nullptr : *found;
+}
+
+void QRVDataSourceInput::updateComputedFields(QRV_ComputationState state) {
+  for (QRVField *field : ivComputedFields) field->updateComputedValue(state);
+}
+
+void QRVDataSourceInput::setRecordFilter(std::unique_ptr<QRVRecordCondition> filter) {
+  ivRecordFilter = std::move(filter);
+  if (ivRecordFilter) ivIsPlain = false;
+}
+
+void QRVDataSourceInput::setMaxNbRecords(long maximum) {
+  ivMaxNbRecords = maximum;
+  if (maximum >= 0) ivIsPlain = false;
+}
+
 short QRVDataSourceInput::open() {
   ivRecordNumber = 0;
+  updateComputedFields(QRV_COMPUTE_OPEN);
   return open2();
 }
 
 bool QRVDataSourceInput::getNextRecord() {
-  if (ivState != OPEN || !getNextRecord2()) return false;
+  if (ivState != OPEN || !(ivIsPlain ? getNextRecord2() : readChosenRecord())) return false;
   ++ivRecordNumber;
   return true;
+}
+
+bool QRVDataSourceInput::endsAtMaximum() {
+  if (ivMaxNbRecords < 0 || ivRecordNumber < ivMaxNbRecords) return false;
+  ivState = END_OF_DATA;
+  return true;
+}
+
+bool QRVDataSourceInput::readChosenRecord() {
+  if (endsAtMaximum()) return false;
+  while (getNextRecord2()) {
+    updateComputedFields(QRV_COMPUTE_RECORD);
+    if (checkFilterConditions()) return true;
+    if (ivHasNonLocalField) updateComputedFields(QRV_COMPUTE_REJECTED);
+  }
+  return false;
 }
 
 bool QRVDataSourceInput::skipRecord(long count) {
   if (ivState != OPEN) return false;
   if (count < 1) return true;
+  if (endsAtMaximum()) return false;
+  if (ivRecordFilter || ivHasNonLocalField) {  // they have to see each record
+    while (count > 0 && getNextRecord()) --count;
+    return count == 0;
+  }
   if (!skipRecord2(count)) return false;
   ivRecordNumber += count;
   return true;
@@ -165,11 +240,13 @@ short QRVDataSourceInput::rewind() {
   if (ivState != OPEN && ivState != END_OF_DATA)
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2049, {ivName});
   ivRecordNumber = 0;
+  updateComputedFields(QRV_COMPUTE_REWIND);
   return rewind2();
 }
 
 void QRVDataSourceInput::close() {
   if (ivState != OPEN && ivState != END_OF_DATA) return;
+  updateComputedFields(QRV_COMPUTE_CLOSE);
   close2();
   ivState = CLOSED;
 }

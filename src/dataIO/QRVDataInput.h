@@ -15,6 +15,20 @@
 #include "QRVCategoricalField.h"
 #include "QRVNumericField.h"
 
+// How a source is going to be read. Only flat files make a difference.
+enum QRV_CursorType : int {
+  QRV_CURSOR_COUNTED = 0,  // its size is known from the open on
+  QRV_CURSOR_PLAIN = 1,
+  QRV_CURSOR_C_LOCALE = 2,  // numbers have '.' as decimal point, whatever the environment says
+};
+
+// What a record has to meet to be delivered. It looks at the fields of its source.
+class QRV_EXPORT QRVRecordCondition {
+public:
+  virtual ~QRVRecordCondition() = default;
+  virtual bool eval() const = 0;
+};
+
 class QRV_EXPORT QRVDataInput {
 public:
   enum State : int { OPEN, END_OF_DATA, FAILED, CLOSED };
@@ -23,6 +37,22 @@ public:
   QRVDataInput(const QRVDataInput &) = delete;
   QRVDataInput &operator=(const QRVDataInput &) = delete;
   virtual ~QRVDataInput() = default;
+
+  // ---- What it is -----------------------------------------------------------------------------------------
+  enum InputType : int {
+    PLAIN_INPUT = 0,
+    INPUT_FILTER = 1,
+    TABLE_CURSOR = 3,
+    FILE_CURSOR = 4,
+    MATRIX_CURSOR = 6
+  };
+  enum BaseTableType : int { FLAT_FILE, PIPE, DATABASE_TABLE, MATRIX };
+
+  const QRVString &getName() const { return ivName; }  // in messages, and of mappings; may be empty
+  virtual InputType getInputType() const { return PLAIN_INPUT; }
+  virtual BaseTableType getBaseTableType() const { return FLAT_FILE; }  // of the source below all filters
+  virtual QRVDataInput *getLowerLevelInput() const { return nullptr; }
+  bool willHandleQueryPar() const { return false; }  // no input takes parameters for its query
 
   // ---- Records --------------------------------------------------------------------------------------------
   virtual short open() = 0;
@@ -62,13 +92,38 @@ public:
   QRVNumericField *findContField(const QRVString &name) const;
   QRVNumericField *findDiscrNumField(const QRVString &name) const;
   QRVCategoricalField *findDiscrNonNumField(const QRVString &name) const;
+  // The same as a question.
+  bool getField(const QRVString &name, QRVField *&field) const { return (field = findField(name)); }
+  bool getDiscreteField(const QRVString &name, QRVField *&field) const {
+    return (field = findDiscrField(name));
+  }
+  bool getNumericField(const QRVString &name, QRVNumericField *&field) const {
+    return (field = findNumField(name));
+  }
+  bool getContinuousField(const QRVString &name, QRVNumericField *&field) const {
+    return (field = findContField(name));
+  }
+  bool getDiscreteNumericField(const QRVString &name, QRVNumericField *&field) const {
+    return (field = findDiscrNumField(name));
+  }
+  bool getDiscreteNonNumericField(const QRVString &name, QRVCategoricalField *&field) const {
+    return (field = findDiscrNonNumField(name));
+  }
+  // The field goes to the first place that is for its kind; the others get null.
+  bool getField(const QRVString &name, QRVNumericField *&continuous, QRVField *&discrete) const;
+  bool getField(const QRVString &name, QRVNumericField *&continuous, QRVNumericField *&discrete,
+                QRVCategoricalField *&categorical) const;
+  bool getDiscreteField(const QRVString &name, QRVNumericField *&numeric,
+                        QRVCategoricalField *&categorical) const;
 
   // All fields of a kind.
   std::vector<QRVNumericField *> getNumericFields() const;
   std::vector<QRVNumericField *> getContinuousFields() const;
   std::vector<QRVNumericField *> getDiscreteNumericFields() const;
   std::vector<QRVCategoricalField *> getCategoricalFields() const;  // the binary ones too
+  std::vector<QRVCategoricalField *> getDiscreteNonNumericFields() const { return getCategoricalFields(); }
   std::vector<QRVCategoricalField *> getBinaryFields() const;
+  std::vector<QRVField *> getMultiValuedFields() const;
   std::vector<QRVField *> getDiscreteFields() const;  // the categorical ones, then the numeric ones
 
   // Those of a kind among the named ones, in the order of the names.
@@ -80,15 +135,18 @@ public:
   std::vector<QRVNumericField *> getDiscreteNumericFields(const Names &names) const;
   std::vector<QRVCategoricalField *> getDiscreteNonNumericFields(const Names &names) const;
 
+  void allValuesAreValid(bool areValid);  // in each field
+
 protected:
+  QRVString ivName;
   std::vector<QRVField *> ivFields;
 };
 
 // An input that makes its records itself. What is left to a source are the five operations at the end: they
-// read and move, and set ivState when there is no next record.
+// read and move, and set ivState when there is no next record. They know nothing of computed fields, of the
+// record filter and of the maximum, and so keep their position themselves.
 class QRV_EXPORT QRVDataSourceInput : public QRVDataInput {
 public:
-  const QRVString &getName() const { return ivName; }  // in messages, and of mappings; may be empty
   virtual QRVString getLocator() const { return {}; }  // of a table: SALES.ORDERS, or ORDERS without a schema
   // A field for each name; a name that comes again means the next field of that name. Null for a name without
   // a field, which has been raised.
@@ -101,9 +159,25 @@ public:
   void close() override;
   State getState() const override { return ivState; }
   long getRecordNumber() const override { return ivRecordNumber; }
+  virtual void needMultiplePasses(bool) {
+  }  // false: nobody will rewind, so a source need not keep its records
+
+  // ---- What any source can do to its records; before the open ---------------------------------------------
+  // The field has a computation, which may look at all fields before it. It becomes the last one.
+  void addComputedField(std::unique_ptr<QRVField> field);
+  QRVField *findComputedField(const QRVString &name) const;  // null: none
+  void updateComputedFields(QRV_ComputationState state);
+  void setRecordFilter(std::unique_ptr<QRVRecordCondition> filter);  // null: none
+  bool checkFilterConditions() const { return !ivRecordFilter || ivRecordFilter->eval(); }
+  void setMaxNbRecords(long maximum);  // that a pass delivers; below 0: all
+  long getMaxNbRecords() const { return ivMaxNbRecords; }
+  QRV_CursorType getCursorType() const { return ivCursorType; }
 
 protected:
-  explicit QRVDataSourceInput(const QRVString &name) : ivName(name) {}
+  explicit QRVDataSourceInput(const QRVString &name, QRV_CursorType type = QRV_CURSOR_PLAIN)
+      : ivCursorType(type) {
+    ivName = name;
+  }
   template <class Field>
   Field &addField(std::unique_ptr<Field> field) {
     Field &added = *field;
@@ -122,14 +196,29 @@ protected:
   long ivRecordNumber = 0;
 
 private:
-  QRVString ivName;
+  bool endsAtMaximum();
+  bool readChosenRecord();
+
+  QRV_CursorType ivCursorType;
   std::vector<std::unique_ptr<QRVField>> ivOwnedFields;
+  bool ivIsPlain = true;  // it has none of the following, and does not pay for them
+  std::vector<QRVField *> ivComputedFields;
+  bool ivHasNonLocalField = false;
+  std::unique_ptr<QRVRecordCondition> ivRecordFilter;
+  long ivMaxNbRecords = -1;
 };
 
 // An input on top of another one. By itself it changes nothing.
 class QRV_EXPORT QRVInputFilter : public QRVDataInput {
 public:
   explicit QRVInputFilter(QRVDataInput &input);  // which outlives the filter
+  explicit QRVInputFilter(std::unique_ptr<QRVDataInput> input) : QRVInputFilter(*input) {
+    ivOwnedInput = std::move(input);
+  }
+
+  InputType getInputType() const override { return INPUT_FILTER; }
+  BaseTableType getBaseTableType() const override { return ivInput.getBaseTableType(); }
+  QRVDataInput *getLowerLevelInput() const override { return &ivInput; }
 
   short open() override { return ivInput.open(); }
   bool getNextRecord() override { return ivInput.getNextRecord(); }
@@ -142,4 +231,7 @@ public:
 
 protected:
   QRVDataInput &ivInput;
+
+private:
+  std::unique_ptr<QRVDataInput> ivOwnedInput;
 };

@@ -35,6 +35,8 @@ public:
   void setWhereClause(const std::optional<QRVString> &condition) { ivWhereClause = condition; }
   void setOrderByClause(const std::optional<QRVString> &clause) { ivOrderClause = clause; }
 
+  InputType getInputType() const override { return TABLE_CURSOR; }
+  BaseTableType getBaseTableType() const override { return DATABASE_TABLE; }
   long getInputSize() override;
 
 private:

@@ -5,20 +5,59 @@
 
 class QRV_EXPORT QRVCategoricalField : public QRVField {
 public:
-  explicit QRVCategoricalField(const QRVString &name, QRV_FieldType type = QRV_CATEGORICAL);
+  // Any type but QRV_BINARY is QRV_CATEGORICAL.
+  explicit QRVCategoricalField(const QRVString &name, QRV_FieldType type = QRV_CATEGORICAL,
+                               std::unique_ptr<QRVFieldDescr> descr = nullptr);
+  QRVCategoricalField(const QRVString &name, long width,
+                      QRV_FieldType type);  // for output; a width below 1 is 10
+  // Reads the field's par form. A negative rc has been raised.
+  QRVCategoricalField(short &rc, QRVBuffer &in, const QRVString &name, QRV_FieldType type,
+                      std::unique_ptr<QRVFieldDescr> descr = nullptr);
+  static std::unique_ptr<QRVCategoricalField> constant(
+      std::string_view text);  // without a name or value indexes
 
-  void setValue(std::string_view text);        // blank texts are missing values
+  void setFieldType(QRV_FieldType type) { ivFieldType = type == QRV_BINARY ? QRV_BINARY : QRV_CATEGORICAL; }
+  void setComputation(std::unique_ptr<QRVComputation<std::string>> computation) {
+    computeWith(std::move(computation));
+  }
+  bool updateComputedValue(QRV_ComputationState state) override { return compute(ivText, state); }
+
+  // ---- The value of the current record --------------------------------------------------------------------
+  // Blank texts are missing values. A field with a descriptor has a width: setValue cuts a longer text, setValueN
+  // widens the field.
+  void setValue(std::string_view text);
+  void setValueN(std::string_view text, bool trimTrailingBlanks);
   void setStringValue(std::string_view text);  // also a blank text is a value, as in the columns of a table
   void setMissing();                           // or the replacement of missing values
+  void setValueByIndex(long index);            // missing when no value has it
 
-  QRVString getStringValue() const override { return QRVString(std::string_view(ivText)); }
+  std::string_view getValue() const { return ivText; }  // until the next one is set
+  QRVString getStringValue() const override { return QRVString(getValue()); }
   double getRealValue() const override;  // of a text that is a number, else 0
+  long putValue(std::span<char> place, bool cLocale) const override;
+
+  // A value in four bytes, for whoever keeps records for later. Unlike a value index, every text gets a stable
+  // index, and keeps it whatever happens to the value range. A missing value has MissingValue.
+  int32_t getStableIndex();
+  void setValueByStableIndex(int32_t stableIndex);  // missing when no text has it
+  std::optional<QRVString> getStringValueStable();  // nothing for a missing value
+
+  // ---- All values -----------------------------------------------------------------------------------------
+  long getRangeIndexValue(std::string_view text) const {
+    return indexOf(text);
+  }  // as if it were the current one
+  std::optional<QRVString> getStringWithIndex(long index) const;
+  QRVString getDescriptionOfValue(const QRVString &text) const;  // or the text itself
   std::vector<QRVString> getAllStringValues() const override;
+  std::vector<double> getAllRealValues() const override;
   // Closes the value range on these values, in this order.
   void setValueRange(const std::vector<QRVString> &values);
 
 private:
   long findIndex() const override;
+  short readParFormat(QRVBuffer &in);
+  void writeSpecificMnbFormat(std::ostream &out) const override;
 
   std::string ivText;
+  std::unique_ptr<QRVHashTable> ivStableValues;  // null until the first stable index
 };

@@ -11,16 +11,66 @@ void QRVField::setAlias(const QRVString &alias) {
   if (alias != ivName) ivAlias = alias;
 }
 
+void QRVField::setFieldDescr(std::unique_ptr<QRVFieldDescr> descr) {
+  ivFieldDescr = std::move(descr);
+  ivIsComputed = ivIsNonLocal = false;
+}
+
+// ---- The current value ------------------------------------------------------------------------------------
+
+long QRVField::getIndexValue(const QRVField &other) const {
+  if (!ivValues || !other.isValidValue()) return MissingValue;
+  return unlessTooMany(isNumeric() ? ivValues->lookup(other.getRealValue())
+                                   : ivValues->lookup(other.getStringValue().view()));
+}
+
+long QRVField::putText(std::span<char> place, std::string_view text) const {
+  place = place.first(std::clamp(getFieldWidth(), 0L, std::ssize(place)));
+  if (text.size() > place.size()) text = {};
+  std::fill(std::ranges::copy(text, place.begin()).out, place.end(), ' ');
+  return std::ssize(place);
+}
+
+// ---- All values -------------------------------------------------------------------------------------------
+
 long QRVField::getNbValues() const {
   if (!ivValues) return -1;
-  return ivMaxNbExceeded ? ivMaxNbOfDiscreteValues : ivValues->numberOfValues();
+  return ivMaxNbExceeded ? std::min(ivMaxNbOfDiscreteValues, ivValues->numberOfValues())
+                         : ivValues->numberOfValues();
 }
 
 long QRVField::lookupValue(const QRVString &text) const {
   int canBeValue = true;
   if (isNumeric()) text.asRealC(canBeValue);
-  const long index = ivValues && canBeValue ? ivValues->lookup(text.view()) : UnknownValue;
-  return index < getNbValues() ? index : UnknownValue;
+  return ivValues && canBeValue ? unlessTooMany(ivValues->lookup(text.view())) : UnknownValue;
+}
+
+void QRVField::takeValues(std::unique_ptr<QRVHashTable> values) {
+  if (getNbValues() > 0) ivGivenDescriptions.clear();  // they went by the old indexes
+  ivMappedDescriptions.clear();
+  ivIndexMap.clear();
+  ivIndexCached = false;
+  ivValues = std::move(values);
+}
+
+void QRVField::updateHashTable(const QRVHashTable &table) {
+  if (&table == ivValues.get()) return;
+  auto values = std::make_unique<QRVHashTable>(isNumeric() ? QRVHashTable::NUMBERS : QRVHashTable::TEXTS);
+  for (long i = 0; i < table.numberOfValues(); ++i) values->convert(table, i);
+  takeValues(std::move(values));
+}
+
+void QRVField::replaceValues(std::unique_ptr<QRVHashTable> values) {
+  if (ivDiscrStatistics && ivValues) {
+    std::vector<long> frequencies(values->numberOfValues());
+    for (long i = 0; i < std::ssize(frequencies); ++i)
+      frequencies[i] = ivDiscrStatistics->getFrequency(ivValues->lookup(*values, i));
+    ivDiscrStatistics->frequencies = std::move(frequencies);
+  }
+  takeValues(std::move(values));
+  ivMaxNbOfDiscreteValues = std::max(ivMaxNbOfDiscreteValues, ivValues->numberOfValues());
+  ivMaxNbExceeded = false;
+  closeValueRange();
 }
 
 // ---- Descriptions -----------------------------------------------------------------------------------------
@@ -56,7 +106,7 @@ std::optional<QRVString> QRVField::getDescriptionOfIndex(long index) const {
   if (index < 0 || index >= getNbValues()) return std::nullopt;
   const std::vector<QRVString> &known = descriptions();
   if (index < std::ssize(known)) return known[index];
-  return isNumeric() ? qrvRealToStringC(ivValues->originalReal(index)) : ivValues->original(index);
+  return isNumeric() ? qrvRealToStringC(*ivValues->originalReal(index)) : *ivValues->original(index);
 }
 
 std::vector<QRVString> QRVField::getAllDescriptionsOnly() const {
@@ -78,14 +128,19 @@ void QRVField::initDiscrStatistics() {
   ivDiscrStatistics = std::make_unique<QRVDiscreteStatistics>();
 }
 
+// From here on, new values are out of range.
+void QRVField::exceedMaximum() {
+  QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2700, {ivName, ivMaxNbOfDiscreteValues});
+  ivMaxNbExceeded = true;
+}
+
 bool QRVField::updateDiscrStatistics() {
   const bool isOneTooMany = getIndexValue() >= ivMaxNbOfDiscreteValues;
   if (isOneTooMany && ivFieldType != QRV_NUMERIC) {
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2700, {ivName, ivMaxNbOfDiscreteValues});
-    ivMaxNbExceeded = true;  // from here on, new values are out of range
+    exceedMaximum();
     ivIndex = UnknownValue;
   }
-  ivDiscrStatistics->update(ivIndex, ivValid);
+  ivDiscrStatistics->update(ivIndex, isValidValue());
   if (!isOneTooMany || ivFieldType != QRV_NUMERIC) return false;
   forceContinuous();
   return true;
@@ -97,30 +152,50 @@ void QRVField::completeDiscrStatistics() {
   closeValueRange();
 }
 
+short QRVField::checkHashTable(long nbFrequencies) const {
+  const long nbValues = ivValues ? ivValues->numberOfValues() : 0;
+  if (nbFrequencies <= nbValues) return 0;
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2050, {ivName, nbValues, nbFrequencies});
+}
+
 short QRVField::setStatistics(const QRVDiscreteStatistics &statistics) {
-  const long nbValues = ivValues ? ivValues->numberOfValues() : 0,
-             nbFrequencies = std::ssize(statistics.frequencies);
-  if (nbValues < nbFrequencies)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2050, {ivName, nbValues, nbFrequencies});
+  if (&statistics == ivDiscrStatistics.get()) return 0;
+  if (const short rc = checkHashTable(std::ssize(statistics.frequencies)); rc < 0) return rc;
   ivDiscrStatistics = std::make_unique<QRVDiscreteStatistics>(statistics);
   return 0;
 }
 
-void QRVField::replaceValues(std::unique_ptr<QRVHashTable> values) {
-  if (ivDiscrStatistics && ivValues) {
-    std::vector<long> frequencies(values->numberOfValues());
-    for (long i = 0; i < std::ssize(frequencies); ++i) {
-      const long oldIndex =
-          isNumeric() ? ivValues->lookup(values->originalReal(i)) : ivValues->lookup(values->original(i));
-      if (oldIndex >= 0) frequencies[i] = ivDiscrStatistics->getFrequency(oldIndex);
-    }
-    ivDiscrStatistics->frequencies = std::move(frequencies);
+short QRVField::setStatistics(std::vector<long> frequencies, long outOfRange, long total) {
+  if (const short rc = checkHashTable(std::ssize(frequencies)); rc < 0) return rc;
+  if (const long nbValues = std::max(0L, getNbValues());
+      std::ssize(frequencies) > nbValues) {  // the others have no index
+    outOfRange = qrvSumOfCounts(std::span(frequencies).subspan(nbValues), outOfRange);
+    frequencies.resize(nbValues);
   }
-  if (getNbValues() > 0) ivGivenDescriptions.clear();  // they went by the old indexes
-  ivMappedDescriptions.clear();
-  ivValues = std::move(values);
-  ivMaxNbOfDiscreteValues = std::max(ivMaxNbOfDiscreteValues, ivValues->numberOfValues());
+  initDiscrStatistics();
+  return ivDiscrStatistics->set(std::move(frequencies), outOfRange, total, ivName);
+}
+
+short QRVField::checkSameName(const QRVField &other) const {
+  return ivName == other.ivName ? 0
+                                : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2060, {ivName, other.ivName});
+}
+
+short QRVField::mergeWith(const QRVField &other) {
+  if (const short rc = checkSameName(other); rc < 0) return rc;
+  if (!other.ivDiscrStatistics) return 0;
+  if (!ivDiscrStatistics) initDiscrStatistics();
+  const QRVDiscreteStatistics added = *other.ivDiscrStatistics;
+  for (long i = 0; i < other.getNbValues(); ++i) {
+    long index = UnknownValue;
+    if (ivValues)
+      index = ivMaxNbExceeded ? ivValues->lookup(*other.ivValues, i) : ivValues->convert(*other.ivValues, i);
+    if (index >= ivMaxNbOfDiscreteValues && ivFieldType == QRV_CATEGORICAL && !ivMaxNbExceeded)
+      exceedMaximum();
+    ivDiscrStatistics->update(unlessTooMany(index), true, added.getFrequency(i));
+  }
+  ivDiscrStatistics->update(UnknownValue, true, added.outOfRange);
+  ivDiscrStatistics->update(MissingValue, false, added.missing());
   ivIndexCached = false;
-  ivMaxNbExceeded = false;
-  closeValueRange();
+  return 0;
 }

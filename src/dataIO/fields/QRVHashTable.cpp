@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <ostream>
 #include <utility>
 
 #include "QRVNumber.h"
@@ -70,4 +71,19 @@ long QRVHashTable::lookup(std::string_view text) const {
 long QRVHashTable::lookup(double number) const {
   return ivKeys == NUMBERS ? ivSlots[findSlot(ivNumbers, number, hashOf(number))].index
                            : lookup(qrvRealToStringC(number));
+}
+
+long QRVHashTable::convert(const QRVHashTable &other, long index) {
+  return other.ivKeys == TEXTS ? convert(other.ivTexts[index]) : convert(other.ivNumbers[index]);
+}
+
+long QRVHashTable::lookup(const QRVHashTable &other, long index) const {
+  return other.ivKeys == TEXTS ? lookup(other.ivTexts[index]) : lookup(other.ivNumbers[index]);
+}
+
+void QRVHashTable::display(std::ostream &out) const {
+  out << numberOfValues() << " items. \n";
+  for (size_t index = 0; index < ivTexts.size(); ++index)
+    out << '(' << ivTexts[index] << " -> " << index << ")\t";
+  out << std::endl;
 }

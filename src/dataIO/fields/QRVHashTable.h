@@ -5,6 +5,8 @@
 // the values lie in flat lists, and the slots that lead to them hold the hashes.
 #pragma once
 
+#include <concepts>
+#include <iosfwd>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,15 +25,27 @@ public:
   }
 
   // The index of a value: convert gives a new value the next one, lookup answers Unknown. A table of numbers
-  // reads a text as number, a table of texts writes a number with up to 15 digits.
+  // reads a text as number, a table of texts writes a real number with up to 15 digits, a whole one with all.
   long convert(std::string_view text);
   long convert(double number);
   long lookup(std::string_view text) const;
   long lookup(double number) const;
+  long convert(std::integral auto number) { return convert(std::to_string(number)); }
+  long lookup(std::integral auto number) const { return lookup(std::to_string(number)); }
 
-  // The value of an index below numberOfValues, in a table of texts and in one of numbers.
-  const std::string &original(long index) const { return ivTexts[index]; }
-  double originalReal(long index) const { return ivNumbers[index]; }
+  // The value of an index, in a table of texts and in one of numbers; null when the table has none such.
+  const std::string *original(long index) const {
+    return index >= 0 && index < std::ssize(ivTexts) ? &ivTexts[index] : nullptr;
+  }
+  const double *originalReal(long index) const {
+    return index >= 0 && index < std::ssize(ivNumbers) ? &ivNumbers[index] : nullptr;
+  }
+  // The index here of a value of another table, which may be of the other kind.
+  long convert(const QRVHashTable &other, long index);
+  long lookup(const QRVHashTable &other, long index) const;
+
+  const std::vector<std::string> &gen_map() const { return ivTexts; }  // by index; empty for numbers
+  void display(std::ostream &out) const;  // for people: how many values there are, and the texts
 
 private:
   struct Slot {

@@ -1,13 +1,72 @@
 #include "QRVNumericField.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "QRVMsg.h"
 #include "QRVNumber.h"
 
-QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type)
-    : QRVField(name, qrvIsNumeric(type) ? type : QRV_NUMERIC) {
-  if (type != QRV_CONTINUOUS) ivValues = std::make_unique<QRVHashTable>(QRVHashTable::NUMBERS);
+QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type,
+                                 std::unique_ptr<QRVFieldDescr> descr)
+    : QRVField(name, type, std::move(descr)) {
+  setFieldType(type);
+}
+
+QRVNumericField::QRVNumericField(const QRVString &name, long width, QRV_FieldType type)
+    : QRVNumericField(name, type) {
+  if (width >= 1) ivPrecision = width;
+  setFieldDescr(std::make_unique<QRVOutputFieldDescr>(static_cast<long>(ivPrecision)));
+}
+
+QRVNumericField::QRVNumericField(short &rc, QRVBuffer &in, const QRVString &name, QRV_FieldType type,
+                                 std::unique_ptr<QRVFieldDescr> descr)
+    : QRVNumericField(name, type, std::move(descr)) {
+  rc = readParFormat(in);
+}
+
+std::unique_ptr<QRVNumericField> QRVNumericField::constant(double value) {
+  auto field = std::make_unique<QRVNumericField>(
+      "", QRV_NUMERIC, std::make_unique<QRVOutputFieldDescr>(qrvRealToStringC(value, 6).size()));
+  field->ivValues.reset();
+  field->ivValue = value;  // however large: it is never counted
+  field->ivValid = true;
+  return field;
+}
+
+void QRVNumericField::setFieldType(QRV_FieldType type) {
+  ivFieldType = qrvIsNumeric(type) ? type : QRV_NUMERIC;
+  if (!isContinuous() && !ivValues) ivValues = std::make_unique<QRVHashTable>(QRVHashTable::NUMBERS);
+  ivIndexCached = false;
+}
+
+// ---- The current value ------------------------------------------------------------------------------------
+
+bool QRVNumericField::updateComputedValue(QRV_ComputationState state) {
+  if (compute(ivValue, state) && isComputed() && !canHold(ivValue)) setMissing();
+  return ivValid;
+}
+
+long QRVNumericField::setValueByIndex(long index) {
+  ivValid = index >= 0 && index < getNbValues();
+  ivValue = ivValid ? *ivValues->originalReal(index) : 0;
+  ivIndex = ivValid ? index : UnknownValue;
+  ivIndexCached = true;
+  return ivIndex;
+}
+
+long QRVNumericField::putValue(std::span<char> place, bool cLocale) const {
+  if (!isValidValue()) return putText(place, {});
+  const auto width = static_cast<unsigned int>(std::clamp(getFieldWidth(), 0L, std::ssize(place)));
+  const auto digits = static_cast<unsigned int>(std::clamp(ivPrecision, 0.0, 100.0));
+  int fits;
+  const QRVString text =
+      cLocale ? QRVString::fromRealC(getRealValue(), fits, digits, width)
+              : QRVString::fromRealNLS(getRealValue(), fits, QRVString::getDefaultLocale(), digits, width);
+  const long written = putText(place, text.view());
+  if (fits) return written;
+  if (!std::exchange(ivFormatWarningGiven, true))
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2215, {ivName});
+  return -1;
 }
 
 void QRVNumericField::setMissing() {
@@ -31,19 +90,30 @@ long QRVNumericField::findIndex() const {
 }
 
 std::optional<double> QRVNumericField::getOutlierValueOfValue(double value) const {
-  double lower = ivLowerLimit, upper = ivUpperLimit;
-  if (ivContStatistics && !ivContStatistics->getLimits().empty()) {
-    lower = ivContStatistics->getLimits().front();
-    upper = ivContStatistics->getLimits().back();
+  double lower = 0, upper = 0;
+  if (ivContStatistics) {
+    lower = ivContStatistics->getLowestLimit();
+    upper = ivContStatistics->getHighestLimit();
+  }
+  if (!(lower < upper) && !ivBuckets.isRelative()) {
+    lower = getLowerLimit();
+    upper = getUpperLimit();
   }
   if (!(lower < upper) || (lower <= value && value <= upper)) return value;
   if (ivOutlierTreatment == QRV_AS_MISSING) return std::nullopt;
   return ivOutlierTreatment == QRV_AS_EXTREME ? std::clamp(value, lower, upper) : value;
 }
 
+// ---- All values -------------------------------------------------------------------------------------------
+
+QRVString QRVNumericField::getDescriptionOfValue(long value) const {
+  const long index = ivValues ? ivValues->lookup(value) : UnknownValue;
+  return getDescriptionOfIndex(index).value_or(QRVString::fromInt(value));
+}
+
 std::vector<double> QRVNumericField::getAllRealValues() const {
   std::vector<double> values;
-  for (long i = 0; i < getNbValues(); ++i) values.push_back(ivValues->originalReal(i));
+  for (long i = 0; i < getNbValues(); ++i) values.push_back(*ivValues->originalReal(i));
   return values;
 }
 
@@ -62,11 +132,11 @@ void QRVNumericField::setValueRange(const std::vector<double> &values) {
 void QRVNumericField::setLimits(double lower, double upper) {
   if (lower > upper) {
     QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1293,
-                      {ivName, qrvRealToStringC(lower), qrvRealToStringC(upper)});
+                      {ivName, qrvRealToStringC(lower, 6), qrvRealToStringC(upper, 6)});
     lower = upper = 0;
   }
-  ivLowerLimit = lower;
-  ivUpperLimit = upper;
+  ivBuckets.lowestLimit = lower;
+  ivBuckets.highestLimit = upper;
 }
 
 short QRVNumericField::setCycle(double begin, double length) {
@@ -76,13 +146,21 @@ short QRVNumericField::setCycle(double begin, double length) {
   return 0;
 }
 
+// ---- Statistics -------------------------------------------------------------------------------------------
+
+void QRVNumericField::updateStatistics() {
+  if (isContinuous())
+    updateContStatistics();
+  else
+    updateDiscrStatistics();
+}
+
 void QRVNumericField::initContStatistics() {
-  ivContStatistics = std::make_unique<QRVContinuousStatistics>(
-      QRVBucketLayout{.lowestLimit = ivLowerLimit, .highestLimit = ivUpperLimit});
+  ivContStatistics = std::make_unique<QRVContinuousStatistics>(ivBuckets);
 }
 
 void QRVNumericField::updateContStatistics() {
-  ivContStatistics->update(getRealValue(), ivValid);
+  ivContStatistics->update(getRealValue(), isValidValue());
 }
 
 void QRVNumericField::completeContStatistics() {
@@ -90,30 +168,48 @@ void QRVNumericField::completeContStatistics() {
 }
 
 bool QRVNumericField::secondPassNeeded() const {
-  return ivFieldType == QRV_CONTINUOUS && (!ivContStatistics || ivContStatistics->isSecondPassNeeded());
+  return isContinuous() && (!ivContStatistics || ivContStatistics->isSecondPassNeeded());
 }
 
 void QRVNumericField::updateContStatistics2() {
-  ivContStatistics->update2(getRealValue(), ivValid);
+  ivContStatistics->update2(getRealValue(), isValidValue());
 }
 
-void QRVNumericField::completeContStatistics2() {
-  ivContStatistics->complete2();
+bool QRVNumericField::completeContStatistics2() {
+  return ivContStatistics->complete2();
 }
 
 void QRVNumericField::setStatistics(const QRVContinuousStatistics &statistics) {
   ivContStatistics = std::make_unique<QRVContinuousStatistics>(statistics);
 }
 
+short QRVNumericField::setStatistics(const QRVContinuousStatistics::Stored &stored) {
+  short rc = 0;
+  ivContStatistics = std::make_unique<QRVContinuousStatistics>(rc, stored, ivName);
+  ivBuckets.nbBuckets = ivContStatistics->getNbBuckets();
+  ivBuckets.width = ivContStatistics->getBucketWidth();
+  return rc;
+}
+
+short QRVNumericField::mergeWith(const QRVNumericField &other, bool secondPass) {
+  if (const short rc = checkSameName(other); rc < 0) return rc;
+  if (!ivContStatistics) initContStatistics();
+  if (other.ivContStatistics) ivContStatistics->mergeWith(*other.ivContStatistics, secondPass);
+  return 0;
+}
+
 void QRVNumericField::forceContinuous() {
   ivFieldType = QRV_CONTINUOUS;
   ivIndexCached = false;
   if (const auto counted = std::move(ivDiscrStatistics)) {
-    QRVBucketLayout layout = {.lowestLimit = ivLowerLimit, .highestLimit = ivUpperLimit};
+    QRVBucketLayout layout = ivBuckets;
     // Three standard deviations around the mean hold nearly all values.
-    if (!hasLimits()) layout = {.unit = QRV_NICE_STAND_DEV, .lowestLimit = -3, .highestLimit = 3};
+    if (!hasLimits() && layout.limits.empty() && !(layout.width > 0))
+      layout = {QRV_NICE_STAND_DEV, layout.nbBuckets, -3, 3};
     ivContStatistics = std::make_unique<QRVContinuousStatistics>(layout);
-    ivContStatistics->startWith(getAllRealValues(), counted->frequencies);
+    const std::vector<double> values = getAllRealValues();
+    counted->frequencies.resize(values.size());
+    ivContStatistics->startWith(values, counted->frequencies);
     if (counted->outOfRange > 0)
       QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2091, {ivName, counted->outOfRange});
     ivContStatistics->update(0, false, counted->outOfRange + counted->missing());
@@ -132,16 +228,17 @@ std::optional<QRVNumericField::Summary> QRVNumericField::numericStats() const {
 
   const std::vector<double> values = getAllRealValues();
   const long mode = ivDiscrStatistics->getMode();
-  const double origin = mode < 0 ? 0 : values[mode];
+  const double origin = mode < 0 || mode >= std::ssize(values) ? 0 : values[mode];
   Summary summary;
   double sum = 0, squares = 0;  // of the distances from the most frequent value
-  for (size_t i = 0; i < ivDiscrStatistics->frequencies.size(); ++i) {
+  for (size_t i = 0; i < std::min(values.size(), ivDiscrStatistics->frequencies.size()); ++i) {
     const long frequency = ivDiscrStatistics->frequencies[i];
     const double value = values[i];
     summary.minimum = i == 0 ? value : std::min(summary.minimum, value);
     summary.maximum = i == 0 ? value : std::max(summary.maximum, value);
     double distance = value - origin;
-    if (ivCycleLength > 0) distance -= ivCycleLength * std::round(distance / ivCycleLength);
+    if (ivCycleLength > 0 && std::abs(distance) > ivCycleLength / 2)
+      distance -= std::copysign(ivCycleLength, distance);
     summary.count += frequency;
     sum += distance * frequency;
     squares += distance * distance * frequency;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 
 #include "QRVContinuousStatistics.h"
 #include "QRVField.h"
@@ -17,7 +18,25 @@ enum QRV_OutlierTreatment : int {
 
 class QRV_EXPORT QRVNumericField : public QRVField {
 public:
-  explicit QRVNumericField(const QRVString &name, QRV_FieldType type = QRV_NUMERIC);
+  // Where values are kept without their validity, as in work files, this one stands for a missing value.
+  static constexpr double MissingMarker = std::numeric_limits<double>::min();
+
+  // A type that is not numeric is QRV_NUMERIC.
+  explicit QRVNumericField(const QRVString &name, QRV_FieldType type = QRV_NUMERIC,
+                           std::unique_ptr<QRVFieldDescr> descr = nullptr);
+  // For output, with as many digits as the width has; a width below 1 is 12.
+  QRVNumericField(const QRVString &name, long width, QRV_FieldType type);
+  // Reads the field's par form. A negative rc has been raised.
+  QRVNumericField(short &rc, QRVBuffer &in, const QRVString &name, QRV_FieldType type,
+                  std::unique_ptr<QRVFieldDescr> descr = nullptr);
+  static std::unique_ptr<QRVNumericField> constant(double value);  // without a name or value indexes
+
+  void setFieldType(QRV_FieldType type);  // the statistics stay as they are
+  void forceDiscrete() { setFieldType(QRV_DISCRETE_NUMERIC); }
+  void setComputation(std::unique_ptr<QRVComputation<double>> computation) {
+    computeWith(std::move(computation));
+  }
+  bool updateComputedValue(QRV_ComputationState state) override;
 
   // Numbers further from 0 would make the sums of squares infinite: they are no values, and no limits.
   static bool canHold(double value) { return std::abs(value) <= 1e140; }
@@ -30,24 +49,38 @@ public:
     ivIndexCached = false;
   }
   void setMissing();  // or the replacement of missing values
+  void setRealValue(double value, bool valid) { valid ? setValue(value) : setMissing(); }
+  void setValueAndValidate(double value) { setRealValue(value, value != MissingMarker); }
+  long setValueByIndex(
+      long index);  // returns it; when no value has it, UnknownValue, and the value is missing
 
   QRVString getStringValue() const override;
   double getRealValue() const override { return ivCycleLength > 0 ? onCycle(ivValue) : ivValue; }
+  double getRealValueOriginal() const { return ivValue; }  // as it was set, whatever the cycle
+  double getValueOrMarker() const { return ivValid ? ivValue : MissingMarker; }
+  long putValue(std::span<char> place, bool cLocale) const override;
+  void setPrecision(long digits) { ivPrecision = digits; }  // that putValue writes at most
   // The value after the outlier treatment; nothing for a missing one.
   std::optional<double> getOutlierValue() const {
-    return ivValid ? getOutlierValueOfValue(getRealValue()) : std::nullopt;
+    return isValidValue() ? getOutlierValueOfValue(getRealValue()) : std::nullopt;
   }
   std::optional<double> getOutlierValueOfValue(double value) const;
+  // The index of the value as it is; nothing when the value is missing, or counts so as an outlier.
+  std::optional<long> getOutlierIndexValue() const {
+    const long index = getIndexValue();
+    return getOutlierValue() ? std::optional(index) : std::nullopt;
+  }
 
   // ---- All values -----------------------------------------------------------------------------------------
   std::vector<QRVString> getAllStringValues() const override;
-  std::vector<double> getAllRealValues() const;           // by value index
+  std::vector<double> getAllRealValues() const override;
+  QRVString getDescriptionOfValue(long value) const;      // or the number itself
   void setValueRange(const std::vector<double> &values);  // closes it on these values, in this order
   // What is below the lower or above the upper limit is an outlier. Equal limits are none.
   void setLimits(double lower, double upper);
-  bool hasLimits() const { return ivLowerLimit < ivUpperLimit; }
-  double getLowerLimit() const { return ivLowerLimit; }
-  double getUpperLimit() const { return ivUpperLimit; }
+  bool hasLimits() const { return ivBuckets.hasRange(); }
+  double getLowerLimit() const { return ivBuckets.lowestLimit; }
+  double getUpperLimit() const { return ivBuckets.highestLimit; }
   void setOutlierTreatment(QRV_OutlierTreatment treatment) { ivOutlierTreatment = treatment; }
   QRV_OutlierTreatment getOutlierTreatment() const { return ivOutlierTreatment; }
   // Values that differ by the length are the same, such as hours of the day. 0: not cyclic.
@@ -57,16 +90,29 @@ public:
 
   // ---- Statistics of continuous values --------------------------------------------------------------------
   // They take one pass or two, as QRVContinuousStatistics tells. An update counts the current value.
+  void initStatistics() override { isContinuous() ? initContStatistics() : initDiscrStatistics(); }
+  void updateStatistics() override;
+  void completeStatistics() override {
+    isContinuous() ? completeContStatistics() : completeDiscrStatistics();
+  }
+  // The buckets of the statistics to come. Their lowest and highest limit are the limits of the field.
+  void setBucketLayout(QRVBucketLayout layout) { ivBuckets = std::move(layout); }
+  const QRVBucketLayout &getBucketLayout() const { return ivBuckets; }
   void initContStatistics();
   void updateContStatistics();
   void completeContStatistics();
   bool secondPassNeeded() const;  // as far as the first has seen the data
   void updateContStatistics2();
-  void completeContStatistics2();
+  bool completeContStatistics2();  // false: one more pass is needed
   const QRVContinuousStatistics *getContStatistics() const { return ivContStatistics.get(); }  // null: none
+  QRVContinuousStatistics *getContStatistics() { return ivContStatistics.get(); }
   using QRVField::setStatistics;
   void setStatistics(const QRVContinuousStatistics &statistics);
-  void forceContinuous() override;  // with the frequencies that were counted so far
+  short setStatistics(const QRVContinuousStatistics::Stored &stored);  // -2 for numbers that cannot be right
+  using QRVField::mergeWith;
+  short mergeWith(const QRVNumericField &other,
+                  bool secondPass);  // its continuous statistics; -2 when it has another name
+  void forceContinuous() override;   // with the frequencies that were counted so far
 
   // Of either kind of statistics; nothing when there are none.
   struct Summary {
@@ -75,13 +121,32 @@ public:
   };
   std::optional<Summary> numericStats() const;
 
+  void writeFieldParFormat(std::ostream &out, bool noNameMapping) const override;
+
 private:
+  static constexpr double DefaultPrecision = 12;
+
+  bool isContinuous() const { return ivFieldType == QRV_CONTINUOUS; }
+  short readParFormat(QRVBuffer &in);
+  short readBucketLayout(QRVBuffer &in);
+  void writeSpecificMnbFormat(std::ostream &out) const override;
   long findIndex() const override;
   double onCycle(double value) const;
 
   double ivValue = 0;
-  double ivLowerLimit = 0, ivUpperLimit = 0;
   QRV_OutlierTreatment ivOutlierTreatment = QRV_AS_IS;
   double ivCycleBegin = 0, ivCycleLength = 0;
   std::unique_ptr<QRVContinuousStatistics> ivContStatistics;
+  QRVBucketLayout ivBuckets;
+  double ivPrecision = DefaultPrecision;
+  mutable bool ivFormatWarningGiven = false;
+};
+
+// A numeric field that is declared with several values in a record. No source delivers such values.
+class QRVMultiNumericField : public QRVNumericField {
+public:
+  explicit QRVMultiNumericField(const QRVString &name) : QRVNumericField(name) {
+    setCardinality(QRV_MULTIPLE);
+  }
+  std::span<const double> getRealValues() const { return {}; }
 };

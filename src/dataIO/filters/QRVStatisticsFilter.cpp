@@ -70,7 +70,7 @@ bool QRVInStatisticsFilter::completeStatsInNextPass() const {
   return std::ranges::none_of(ivDiscreteFields,
                               [](const QRVField *field) { return field->getFieldType() == QRV_NUMERIC; }) &&
          std::ranges::all_of(ivContinuousFields, [](const QRVNumericField *field) {
-           return field->getContStatistics() && field->getContStatistics()->isCountedInFirstPass();
+           return field->getContStatistics() && field->getContStatistics()->freqInFirstPass();
          });
 }
 

@@ -17,14 +17,20 @@ QRVMatrix2DataCursor::QRVMatrix2DataCursor(short &rc, const QRVString &name,
 }
 
 bool QRVMatrix2DataCursor::getNextRecord2() {
-  if (ivRecordNumber == getInputSize()) {
+  if (ivNextCell == getInputSize()) {
     ivState = END_OF_DATA;
     return false;
   }
-  const long row = ivRecordNumber / ivMatrix.getNbColumns(),
-             column = ivRecordNumber % ivMatrix.getNbColumns();
+  const long row = ivNextCell / ivMatrix.getNbColumns(), column = ivNextCell % ivMatrix.getNbColumns();
+  ++ivNextCell;
   ivRow.setValue(ivCategories[row].view());
   ivColumn.setValue(ivCategories[column].view());
   ivValue.setValue(ivMatrix.getElement(row, column));
+  return true;
+}
+
+bool QRVMatrix2DataCursor::skipRecord2(long count) {
+  if (count > getInputSize() - ivNextCell) return false;
+  ivNextCell += count;
   return true;
 }

@@ -11,13 +11,16 @@ public:
   QRVMatrix2DataCursor(short &rc, const QRVString &name, std::vector<QRVString> categories,
                        QRVDMatrix<double> matrix);
 
+  InputType getInputType() const override { return MATRIX_CURSOR; }
+  BaseTableType getBaseTableType() const override { return MATRIX; }
   long getInputSize() override { return ivMatrix.getNbRows() * ivMatrix.getNbColumns(); }
 
 private:
   short open2() override { return rewind2(); }
   bool getNextRecord2() override;
-  bool skipRecord2(long count) override { return ivRecordNumber + count <= getInputSize(); }
+  bool skipRecord2(long count) override;
   short rewind2() override {
+    ivNextCell = 0;
     ivState = OPEN;
     return 0;
   }
@@ -27,4 +30,5 @@ private:
   QRVDMatrix<double> ivMatrix;
   QRVCategoricalField &ivRow, &ivColumn;
   QRVNumericField &ivValue;
+  long ivNextCell = 0;
 };

@@ -1,8 +1,9 @@
+// Counting, and what comes of it.
 #include "QRVContinuousStatistics.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <ostream>
 
 #include "QRVMsg.h"
 
@@ -11,29 +12,34 @@ namespace {
 // More records than this part of all in the open buckets, and the limits do not fit the data.
 constexpr double maxOutside = 0.02;
 
-// The width near the given one that people like to read: 1, 2, 2.5, 5 or 10 times a power of ten.
-double niceWidth(double width) {
-  const double power = std::pow(10, std::floor(std::log10(width)));
-  const double digits = width / power;
-  return power * (digits < 1.4999   ? 1
-                  : digits < 2.4999 ? 2
-                  : digits < 3.7499 ? 2.5
-                  : digits < 7.4999 ? 5
-                                    : 10);
+QRVString asDecimal(double value) {
+  return QRVString::fromRealCDecimal(value, 6);
 }
 
 }  // namespace
 
-QRVContinuousStatistics::QRVContinuousStatistics(const QRVBucketLayout &layout) : ivLayout(layout) {
-  if (isCountedInFirstPass()) makeAbsoluteLimits();
+QRVContinuousStatistics::QRVContinuousStatistics(const QRVBucketLayout &layout) {
+  layOut(layout);
 }
 
-bool QRVContinuousStatistics::isCountedInFirstPass() const {
-  return ivLayout.unit == QRV_ABSOLUTE &&
-         (!ivLayout.limits.empty() || ivLayout.lowestLimit < ivLayout.highestLimit);
+void QRVContinuousStatistics::layOut(const QRVBucketLayout &layout) {
+  ivLayout = layout.filledIn();
+  ivHistogram = {};
+  ivFreqInFirstPass = !ivLayout.dependsOnData();
+  ivIsProvisional = false;
+  if (ivFreqInFirstPass) makeAbsoluteLimits();
 }
+
+void QRVContinuousStatistics::makeAbsoluteLimits() {
+  ivHistogram =
+      ivLayout.makeAbsoluteLimits({ivTotals.minimum, ivTotals.maximum, getMean(), std::sqrt(getVariance())});
+  ivIsProvisional = false;
+}
+
+// ---- Counting ---------------------------------------------------------------------------------------------
 
 void QRVContinuousStatistics::update(double value, bool valid, long count) {
+  if (count < 1) return;
   ivTotals.records += count;
   if (!valid) return;
   if (ivTotals.validValues == 0) ivOrigin = ivTotals.minimum = ivTotals.maximum = value;
@@ -43,37 +49,129 @@ void QRVContinuousStatistics::update(double value, bool valid, long count) {
   const double distance = value - ivOrigin;
   ivTotals.valuesSum += distance * count;
   ivTotals.squaresSum += distance * distance * count;
-  if (!ivLimits.empty()) countInBucket(value, count);
+  if (ivFreqInFirstPass) ivHistogram.count(value, count);
+}
+
+void QRVContinuousStatistics::updateRemove(double value, bool valid) {
+  --ivTotals.records;
+  if (!valid) return;
+  const double distance = value - ivOrigin;
+  ivTotals.valuesSum -= distance;
+  ivTotals.squaresSum -= distance * distance;
+  if (--ivTotals.validValues == 0)
+    ivTotals.valuesSum = ivTotals.squaresSum = 0;  // without a rest of rounding
+  if (ivHistogram.exists()) ivHistogram.count(value, -1);
 }
 
 void QRVContinuousStatistics::startWith(std::span<const double> values, std::span<const long> frequencies) {
   for (size_t i = 0; i < frequencies.size(); ++i) update(values[i], true, frequencies[i]);
-  if (!ivLimits.empty() || ivTotals.validValues == 0) return;
+  if (ivHistogram.exists() || ivTotals.validValues == 0) return;
   makeAbsoluteLimits();
-  ivIsProvisional = true;
-  for (size_t i = 0; i < frequencies.size(); ++i) countInBucket(values[i], frequencies[i]);
+  ivIsProvisional = ivFreqInFirstPass = true;
+  for (size_t i = 0; i < frequencies.size(); ++i)
+    if (frequencies[i] > 0) ivHistogram.count(values[i], frequencies[i]);
 }
 
 bool QRVContinuousStatistics::isSecondPassNeeded() const {
   if (ivIsComplete) return false;
-  if (ivLimits.empty()) return true;
-  return ivIsProvisional && ivFrequencies.front() + ivFrequencies.back() > maxOutside * ivTotals.records;
+  if (!ivFreqInFirstPass || !ivHistogram.exists()) return true;
+  const long outside = ivHistogram.at(0).frequency + ivHistogram.at(getNbBuckets() + 1).frequency;
+  return ivIsProvisional && outside > maxOutside * ivTotals.records;
 }
 
 void QRVContinuousStatistics::complete() {
-  ivIsComplete = !isSecondPassNeeded();
-}
-
-void QRVContinuousStatistics::update2(double value, bool valid, long count) {
-  if (ivIsComplete) return;
-  if (ivLimits.empty() || ivIsProvisional) makeAbsoluteLimits();
-  if (valid) countInBucket(value, count);
-}
-
-void QRVContinuousStatistics::complete2() {
-  if (ivLimits.empty()) makeAbsoluteLimits();
+  ivBasicComplete = true;
+  if (isSecondPassNeeded()) {
+    ivFreqInFirstPass = false;
+    return;
+  }
   ivIsComplete = true;
+  if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
 }
+
+void QRVContinuousStatistics::update2(double value, bool valid, long count, double squares) {
+  if (ivIsComplete || count < 1) return;
+  if (ivIsProvisional) {
+    // The first values have misled. The buckets now go by the limits of the layout, in all the data.
+    if (ivLayout.hasRange()) ivLayout.width = 0;
+    makeAbsoluteLimits();
+  } else if (!ivHistogram.exists()) {
+    makeAbsoluteLimits();
+  }
+  ivRecords2 += count;
+  if (!valid) return;
+  if (squares > 0)
+    ivHistogram.add(ivHistogram.bucketOf(value), {count, value * count, squares});
+  else
+    ivHistogram.count(value, count);
+}
+
+bool QRVContinuousStatistics::complete2() {
+  if (ivIsComplete) return true;
+  if (ivPassNeeded) {
+    reset();
+    ivPassNeeded = false;
+    return false;
+  }
+  if (!ivHistogram.exists()) makeAbsoluteLimits();
+  if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
+  ivTotals.records = ivRecords2 = std::max(ivTotals.records, ivRecords2);
+  ivBasicComplete = ivIsComplete = true;
+  return true;
+}
+
+// ---- Other buckets ----------------------------------------------------------------------------------------
+
+void QRVContinuousStatistics::reset() {
+  if (getSumOfFrequencies() != 0) {
+    ivPassNeeded = true;
+    ivFreqInFirstPass = false;
+  }
+  ivHistogram.clear();
+  ivRecords2 = 0;
+  ivIsComplete = false;
+  ivHasValuesSums = ivHasSquaresSums = true;
+}
+
+void QRVContinuousStatistics::resetAll() {
+  *this = QRVContinuousStatistics(getLayout());
+}
+
+void QRVContinuousStatistics::changeLayout(const QRVBucketLayout &layout) {
+  reset();
+  layOut(layout);
+  if (ivTotals.validValues > 0)
+    ivFreqInFirstPass = false;  // the first pass has gone by without these buckets
+}
+
+short QRVContinuousStatistics::updateLimits(double lowest, double highest) {
+  if (!(lowest < highest))
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2103, {asDecimal(lowest), asDecimal(highest)});
+  const QRVBucketLayout old = getLayout();
+  if (lowest == old.lowestLimit && highest == old.highestLimit) return 0;
+  // The number of buckets stays, or the width where there is no number.
+  changeLayout({old.unit, old.nbBuckets, lowest, highest, {}, old.nbBuckets > 0 ? 0 : old.width});
+  return 0;
+}
+
+void QRVContinuousStatistics::updateBucketLimits(std::vector<double> limits) {
+  const QRVBucketLayout old = getLayout();
+  changeLayout({old.unit, 10, old.lowestLimit, old.highestLimit, std::move(limits)});
+}
+
+void QRVContinuousStatistics::updateBucketWidth(double width) {
+  if (!(width > 0) || width == getBucketWidth()) return;
+  const QRVBucketLayout old = getLayout();
+  changeLayout({old.unit, 0, old.lowestLimit, old.highestLimit, {}, width});
+}
+
+void QRVContinuousStatistics::updateNumberOfHistoBuckets(long number) {
+  if (number < 1 || number == getNbBuckets()) return;
+  const QRVBucketLayout old = getLayout();
+  changeLayout({old.unit, number, old.lowestLimit, old.highestLimit});
+}
+
+// ---- Results ----------------------------------------------------------------------------------------------
 
 double QRVContinuousStatistics::getMean() const {
   return ivTotals.validValues > 0 ? ivOrigin + ivTotals.valuesSum / ivTotals.validValues : 0;
@@ -87,129 +185,54 @@ double QRVContinuousStatistics::getVariance() const {
 }
 
 QRVBucketLayout QRVContinuousStatistics::getLayout() const {
-  if (ivLimits.empty()) return ivLayout;
+  if (!ivHistogram.exists() || ivHistogram.isGrid()) return ivLayout;
   QRVBucketLayout layout = {
-      .nbBuckets = getNbBuckets(), .lowestLimit = ivLimits.front(), .highestLimit = ivLimits.back()};
-  if (ivWidth == 0) layout.limits = ivLimits;
+      .nbBuckets = getNbBuckets(), .lowestLimit = getLowestLimit(), .highestLimit = getHighestLimit()};
+  if (ivHistogram.hasOwnLimits() || !layout.hasRange())
+    layout.limits.assign(getLimits().begin(), getLimits().end());
   return layout;
 }
 
 QRVContinuousStatistics::Bucket QRVContinuousStatistics::getBucket(long number) const {
-  Bucket bucket = {ivTotals.minimum, ivTotals.maximum, 0, 0, 0};
-  if (!ivLimits.empty()) {
-    const bool isLowest = number == 0, isHighest = number == std::ssize(ivLimits);
-    bucket.lowerLimit = isLowest ? std::min(ivTotals.minimum, ivLimits.front()) : ivLimits[number - 1];
-    bucket.upperLimit = isHighest ? std::max(ivTotals.maximum, ivLimits.back()) : ivLimits[number];
-  }
-  if (!ivFrequencies.empty()) {
-    bucket.frequency = ivFrequencies[number];
-    bucket.valuesSum = ivValuesSums[number];
-    bucket.squaresSum = ivSquaresSums[number];
-  }
+  const QRVHistogram::Counts counts = ivHistogram.at(number);
+  Bucket bucket = {ivTotals.minimum, ivTotals.maximum, counts.frequency, counts.valuesSum, counts.squaresSum};
+  if (!ivHistogram.exists() || number < 0 || number > getNbBuckets() + 1) return bucket;
+  bucket.lowerLimit =
+      number == 0 ? std::min(ivTotals.minimum, getLowestLimit()) : ivHistogram.getLimit(number - 1);
+  bucket.upperLimit =
+      number > getNbBuckets() ? std::max(ivTotals.maximum, getHighestLimit()) : ivHistogram.getLimit(number);
   return bucket;
 }
 
-long QRVContinuousStatistics::getHistoBucket(double value) const {
-  if (ivLimits.empty() || value < ivLimits.front()) return 0;
-  if (value >= ivLimits.back()) return std::ssize(ivLimits);
-  if (ivWidth == 0) return std::ranges::upper_bound(ivLimits, value) - ivLimits.begin();
-  // In single precision a decimal limit such as 0.3 belongs to the bucket above it, as it should.
-  const auto position = static_cast<float>((value - ivLimits.front()) / ivWidth);
-  const float last = std::ssize(ivLimits) - 2;
-  return 1 + static_cast<long>(position < last ? position : last);
+std::optional<QRVString> QRVContinuousStatistics::getBucketLimitsAsString(long number) const {
+  if (number < 0 || number > getNbBuckets() + 1) return std::nullopt;
+  const Bucket bucket = getBucket(number);
+  return QRVString("[") + asDecimal(bucket.lowerLimit) + ", " + asDecimal(bucket.upperLimit) + ")";
 }
 
-void QRVContinuousStatistics::resetAll() {
-  *this = QRVContinuousStatistics(getLayout());
-}
-
-short QRVContinuousStatistics::set(const Totals &totals, std::span<const long> frequencies,
-                                   std::span<const double> valuesSums, std::span<const double> squaresSums) {
-  resetAll();
-  ivTotals = totals;
-  frequencies = frequencies.first(std::min<size_t>(frequencies.size(), getNbBuckets() + 2));
-  const auto negative = std::ranges::find_if(frequencies, [](long frequency) { return frequency < 0; });
-  if (negative != frequencies.end()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2051, {*negative});
-  const long sum = std::reduce(frequencies.begin(), frequencies.end());
-  if (sum > totals.records) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2052, {sum, totals.records});
-
-  if (!frequencies.empty()) setBuckets(totals.records, frequencies, valuesSums, squaresSums);
-  if (ivTotals.validValues == 0) ivTotals.validValues = sum;
-  ivIsComplete = true;
-  return 0;
-}
-
-void QRVContinuousStatistics::setBuckets(long records, std::span<const long> frequencies,
-                                         std::span<const double> valuesSums,
-                                         std::span<const double> squaresSums) {
-  ivTotals.records = records;
-  const auto take = [this](const auto &from, auto &to) {
-    to.assign(from.begin(), from.end());
-    to.resize(getNbBuckets() + 2);
-  };
-  take(frequencies, ivFrequencies);
-  take(valuesSums, ivValuesSums);
-  take(squaresSums, ivSquaresSums);
-}
-
-void QRVContinuousStatistics::setLimits(std::vector<double> limits, double width) {
-  ivLimits = std::move(limits);
-  ivWidth = width;
-  ivIsProvisional = false;
-  ivFrequencies.assign(ivLimits.size() + 1, 0);
-  ivValuesSums.assign(ivLimits.size() + 1, 0);
-  ivSquaresSums.assign(ivLimits.size() + 1, 0);
-}
-
-void QRVContinuousStatistics::setEqualLimits(double lowest, double highest, long nbBuckets) {
-  const double width = (highest - lowest) / nbBuckets;
-  std::vector<double> limits(nbBuckets + 1, highest);
-  for (long i = 0; i < nbBuckets; ++i) limits[i] = lowest + i * width;
-  setLimits(std::move(limits), width);
-}
-
-void QRVContinuousStatistics::countInBucket(double value, long count) {
-  const long bucket = getHistoBucket(value);
-  ivFrequencies[bucket] += count;
-  ivValuesSums[bucket] += value * count;
-  ivSquaresSums[bucket] += value * value * count;
-}
-
-// Turns the layout that was asked for into limits, with what is known of the data.
-void QRVContinuousStatistics::makeAbsoluteLimits() {
-  const double minimum = ivTotals.minimum, maximum = ivTotals.maximum, deviation = std::sqrt(getVariance());
-  const bool isRelative = ivLayout.unit != QRV_ABSOLUTE && ivLayout.unit != QRV_NICE_ABSOLUTE;
-  const bool isByRange = ivLayout.unit == QRV_RANGE || ivLayout.unit == QRV_NICE_RANGE;
-  const double origin = isRelative ? getMean() : 0;
-  const double unit = !isRelative ? 1 : isByRange ? maximum - minimum : deviation;
-  const auto absolute = [=](double limit) { return origin + limit * unit; };
-
-  if (!ivLayout.limits.empty()) {
-    std::vector<double> limits = ivLayout.limits;
-    std::ranges::transform(limits, limits.begin(), absolute);
-    return setLimits(std::move(limits), 0);
+std::ostream &operator<<(std::ostream &out, const QRVContinuousStatistics &statistics) {
+  const QRVBucketLayout layout = statistics.getLayout();
+  const auto line = [&out](const char *label, auto value) { out << label << value << '\n'; };
+  line("Total frequency:    ", statistics.getTotalFrequency());
+  line("Sum of frequencies: ", statistics.getSumOfFrequencies());
+  line("Nb of valid values: ", statistics.getNbValidValues());
+  line("Mean value:         ", statistics.getMean());
+  line("Values sum:         ", statistics.getValuesSum());
+  line("Minimum value:      ", statistics.getMinimum());
+  line("Maximum value:      ", statistics.getMaximum());
+  line("Lowest limit:       ", layout.lowestLimit);
+  line("Highest limit:      ", layout.highestLimit);
+  line("Variance:           ", statistics.getVariance());
+  line("Standard deviation: ", std::sqrt(statistics.getVariance()));
+  line("Squares sum:        ", statistics.getSquaresSum());
+  line("Basic statistics:   ", statistics.ivBasicComplete);
+  line("Complete:           ", statistics.isComplete());
+  line("Number of buckets: ", statistics.getNbBuckets());
+  line("Bucket width:      ", statistics.getBucketWidth());
+  for (long number = 0; number <= statistics.getNbBuckets() + 1; ++number) {
+    const auto [lower, upper, frequency, valuesSum, squaresSum] = statistics.getBucket(number);
+    out << number << ' ' << lower << ' ' << upper << ' ' << frequency << ' ' << valuesSum << ' ' << squaresSum
+        << '\n';
   }
-  if (isRelative && minimum == maximum) return setEqualLimits(minimum, minimum + 1, 1);
-
-  double lowest = absolute(ivLayout.lowestLimit), highest = absolute(ivLayout.highestLimit);
-  if (!(lowest < highest)) {
-    lowest = minimum;
-    // Just above the maximum, which so lies in the last bucket.
-    highest = maximum == 0 ? 1e-7 : maximum + std::abs(maximum) * 1e-7;
-  }
-  if (ivLayout.unit < QRV_NICE_ABSOLUTE || deviation == 0)
-    return setEqualLimits(lowest, highest, ivLayout.nbBuckets);
-
-  if (isRelative) {
-    lowest = std::max(lowest, minimum);
-    highest = std::min(highest, maximum);
-  }
-  const double width = niceWidth((highest - lowest) / ivLayout.nbBuckets);
-  const double first = std::floor(lowest / width), last = std::ceil(highest / width);
-  const double nbBuckets = last - first;
-  // Any other number comes out when the width is lost in the precision of the limits.
-  if (nbBuckets >= 1 && nbBuckets <= 2 * ivLayout.nbBuckets + 2)
-    setEqualLimits(first * width, last * width, static_cast<long>(nbBuckets));
-  else
-    setEqualLimits(lowest, highest, ivLayout.nbBuckets);
+  return out;
 }

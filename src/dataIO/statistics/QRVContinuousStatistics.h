@@ -1,8 +1,5 @@
 // The statistics of a numeric field whose values are too many to count one by one: extremes, mean and
-// variance, and a histogram.
-//
-// The histogram has n regular buckets, each from its lower limit up to but not including its upper one, and
-// two open ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on.
+// variance, and a histogram, whose buckets are numbered as QRVHistogram tells.
 //
 // When the limits are given in the values themselves, buckets are counted in the first pass over the data.
 // Limits that depend on the data (on the standard deviation, on the range) are known after it, and need a
@@ -12,41 +9,24 @@
 //   if (!isComplete()) update2(...) for each record again, complete2()
 #pragma once
 
-#include <span>
-#include <vector>
+#include <iosfwd>
+#include <optional>
 
+#include "QRVBucketLayout.h"
 #include "QRVString.h"
-#include "export.h"
-
-// The unit of limits. Equal buckets with nice limits get a width of 1, 2, 2.5 or 5 times a power of ten.
-enum QRV_WidthUnit : int {
-  QRV_ABSOLUTE,   // the values themselves
-  QRV_STAND_DEV,  // standard deviations around the mean
-  QRV_RANGE,      // parts of the range of the values, around the mean
-  QRV_NICE_ABSOLUTE,
-  QRV_NICE_STAND_DEV,
-  QRV_NICE_RANGE,
-};
-
-// Where the regular buckets lie: equal ones between the two limits, or each with limits of its own.
-struct QRVBucketLayout {
-  QRV_WidthUnit unit = QRV_ABSOLUTE;  // of all limits
-  long nbBuckets = 10;
-  // Unless the lowest is below the highest, the extremes of the data are taken.
-  double lowestLimit = 0, highestLimit = 0;
-  // Ascending, one more than buckets. When there are any, only they and their unit count.
-  std::vector<double> limits = {};
-};
 
 class QRV_EXPORT QRVContinuousStatistics {
 public:
   explicit QRVContinuousStatistics(const QRVBucketLayout &layout = {});
 
   // ---- Counting -------------------------------------------------------------------------------------------
+  // A count below 1 is none.
   void update(double value, bool valid, long count = 1);
   void complete();
-  void update2(double value, bool valid, long count = 1);
-  void complete2();
+  // The value may be the mean of as many as are counted; their sum of squares is given then.
+  void update2(double value, bool valid, long count = 1, double squares = 0);
+  bool complete2();  // false: the buckets have changed on the way, and need one more pass
+  void updateRemove(double value, bool valid);  // takes a record out again; the extremes stay
 
   // Starts the first pass with values that were counted one by one. A histogram that depends on the data is
   // laid out by them, and stays if nearly all other values fit in.
@@ -67,63 +47,101 @@ public:
 
   // ---- The histogram --------------------------------------------------------------------------------------
   bool isComplete() const { return ivIsComplete; }
-  bool isCountedInFirstPass() const;
+  bool freqInFirstPass() const { return ivFreqInFirstPass; }  // the buckets are counted there
+  void setFreqInFirstPass(bool isCounted) { ivFreqInFirstPass = isCounted; }
   // What other statistics need for the same buckets.
   QRVBucketLayout getLayout() const;
-  long getNbBuckets() const { return ivLimits.empty() ? ivLayout.nbBuckets : std::ssize(ivLimits) - 1; }
+  long getNbBuckets() const { return ivHistogram.exists() ? ivHistogram.getNbBuckets() : ivLayout.nbBuckets; }
+  double getBucketWidth() const { return ivHistogram.exists() ? ivHistogram.getWidth() : ivLayout.width; }
 
   // Both are 0 as long as the limits depend on data that is not known yet.
-  double getLowestLimit() const { return ivLimits.empty() ? 0 : ivLimits.front(); }
-  double getHighestLimit() const { return ivLimits.empty() ? 0 : ivLimits.back(); }
+  double getLowestLimit() const { return ivHistogram.getLowestLimit(); }
+  double getHighestLimit() const { return ivHistogram.getHighestLimit(); }
 
   struct Bucket {
     double lowerLimit, upperLimit;  // of the open ones: the extremes of the data
     long frequency;
     double valuesSum, squaresSum;
   };
-  Bucket getBucket(long number) const;  // 0 to getNbBuckets() + 1
-  long getHistoBucket(double value) const;
+  Bucket getBucket(long number) const;                                  // 0 to getNbBuckets() + 1
+  std::optional<QRVString> getBucketLimitsAsString(long number) const;  // [0.000000, 2.500000)
+  long getHistoBucket(double value) const { return ivHistogram.bucketOf(value); }
+  long getSumOfFrequencies() const { return ivHistogram.getSumOfFrequencies(); }
+  // False when no bucket has values, or they were stored without these sums.
+  bool hasValuesSums() const { return ivHasValuesSums && getSumOfFrequencies() > 0; }
+  bool hasSquaresSums() const { return ivHasSquaresSums && getSumOfFrequencies() > 0; }
 
-  // The same for hot loops; empty until the limits are known. Bucket n lies between the limits n - 1 and n;
-  // the other lists go by bucket number.
-  std::span<const double> getLimits() const { return ivLimits; }
-  std::span<const long> getFrequencies() const { return ivFrequencies; }
-  std::span<const double> getValuesSums() const { return ivValuesSums; }
-  std::span<const double> getSquaresSums() const { return ivSquaresSums; }
+  // The same for hot loops, as QRVHistogram lists it; empty until the limits are known.
+  std::span<const double> getLimits() const { return ivHistogram.getLimits(); }
+  std::span<const long> getFrequencies() const { return ivHistogram.getFrequencies(); }
+  std::span<const double> getValuesSums() const { return ivHistogram.getValuesSums(); }
+  std::span<const double> getSquaresSums() const { return ivHistogram.getSquaresSums(); }
+
+  // ---- Other buckets --------------------------------------------------------------------------------------
+  // A change drops what the buckets hold. Limits in the wrong order are raised and give -2; a width or a number
+  // that is not above 0 changes nothing.
+  short updateLimits(double lowest, double highest);
+  void updateBucketLimits(std::vector<double> limits);
+  void updateBucketWidth(double width);
+  void updateNumberOfHistoBuckets(long number);
+  void reset();     // drops what the buckets hold
+  void resetAll();  // forgets all that was counted; the buckets stay where they are
 
   // ---- Stored statistics ----------------------------------------------------------------------------------
+  // Lists go by bucket number; each may be shorter or empty.
   struct Totals {
     long records = 0, validValues = 0;
     double minimum = 0, maximum = 0;  // of the valid values, 0 without any
     double valuesSum = 0, squaresSum = 0;
   };
-  // Takes these numbers in place of everything that was counted, and completes them. The three lists go by
-  // bucket number; each may be shorter or empty. Returns -2 for frequencies that cannot be right; the totals
-  // stay then.
+  struct Stored {
+    Totals totals;
+    double lowestLimit = 0, highestLimit = 0;  // of equal buckets, as many as the frequencies tell
+    std::vector<double> limits = {};           // or these
+    std::vector<long> frequencies = {};
+    std::vector<double> valuesSums = {}, squaresSums = {};
+    bool isComplete = true;  // the frequencies hold all valid values, and tell how many there are
+  };
+  // rc is -2 for numbers that cannot be right. The name is for that message; it may be empty.
+  QRVContinuousStatistics(short &rc, const Stored &stored, const QRVString &fieldName);
+  // Takes these numbers in place of everything that was counted, and ends the first pass. Returns -2 for
+  // frequencies that cannot be right; the totals stay then.
   short set(const Totals &totals, std::span<const long> frequencies, std::span<const double> valuesSums,
             std::span<const double> squaresSums);
   // Takes the number of records and the three lists as they are, without a check; all else stays.
   void setBuckets(long records, std::span<const long> frequencies, std::span<const double> valuesSums,
                   std::span<const double> squaresSums);
-  void resetAll();  // forgets all that was counted; the buckets stay where they are
+
+  // Adds what was counted of other records. After a second pass that is the buckets only: both know the totals
+  // of all records by then.
+  void mergeWith(const QRVContinuousStatistics &other, bool secondPass);
+
+  friend QRV_EXPORT std::ostream &operator<<(std::ostream &out,
+                                             const QRVContinuousStatistics &statistics);  // for people
 
 private:
-  void setLimits(std::vector<double> limits, double width);
-  void setEqualLimits(double lowest, double highest, long nbBuckets);
+  void layOut(const QRVBucketLayout &layout);
+  void changeLayout(const QRVBucketLayout &layout);
   void makeAbsoluteLimits();
-  void countInBucket(double value, long count);
+
+  short set2(std::span<const long> frequencies, std::span<const double> valuesSums,
+             std::span<const double> squaresSums, const QRVString &fieldName);
+  void mergeTotals(const QRVContinuousStatistics &other);
+  void widenTo(double lowest, double highest);
+  QRVHistogram::Counts countsOf(long number) const;
+  void addBucketsOf(const QRVContinuousStatistics &other);
 
   QRVBucketLayout ivLayout;  // as it was asked for
+  QRVHistogram ivHistogram;
   // Its sums are those of the distances from the first value: huge numbers that are close together, such as
   // times in milliseconds, would lose their variance otherwise.
   Totals ivTotals;
   double ivOrigin = 0;
-  bool ivIsComplete = false;
-  bool ivIsProvisional = false;  // the limits come from the first part of the data
+  long ivRecords2 = 0;  // of the second pass
 
-  std::vector<double> ivLimits;  // of the regular buckets; empty until they are known
-  double ivWidth = 0;            // of equal buckets; 0: each has its own
-  // By bucket number.
-  std::vector<long> ivFrequencies;
-  std::vector<double> ivValuesSums, ivSquaresSums;
+  bool ivFreqInFirstPass = false;
+  bool ivIsProvisional = false;  // the limits come from the first part of the data
+  bool ivPassNeeded = false;     // the buckets have lost values of the pass that is under way
+  bool ivBasicComplete = false, ivIsComplete = false;  // the totals, the buckets
+  bool ivHasValuesSums = true, ivHasSquaresSums = true;
 };

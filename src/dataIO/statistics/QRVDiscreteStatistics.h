@@ -2,7 +2,9 @@
 #pragma once
 
 #include <algorithm>
+#include <iosfwd>
 #include <numeric>
+#include <span>
 #include <vector>
 
 #include "QRVString.h"
@@ -25,6 +27,8 @@ struct QRV_EXPORT QRVDiscreteStatistics {
     frequencies[index] += count;
   }
 
+  void updateRemove(long index, bool valid, long count = 1) { update(index, valid, -count); }
+
   // Takes the counts of a stored model, which are complete. Returns -2 and stays empty when they cannot be
   // right. The name is for that message; it may be empty.
   short set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
@@ -34,6 +38,10 @@ struct QRV_EXPORT QRVDiscreteStatistics {
     return static_cast<size_t>(index) < frequencies.size() ? frequencies[index] : 0;
   }
   long getSumOfFrequencies() const { return std::accumulate(frequencies.begin(), frequencies.end(), 0L); }
+  long getNumberOfValues() const {  // that occur
+    return std::count_if(frequencies.begin(), frequencies.end(),
+                         [](long frequency) { return frequency > 0; });
+  }
   long missing() const { return totalFrequency - outOfRange - getSumOfFrequencies(); }
   // The index of the most frequent value, the first one of equals; -1 without values.
   long getMode() const {
@@ -42,3 +50,9 @@ struct QRV_EXPORT QRVDiscreteStatistics {
                : std::max_element(frequencies.begin(), frequencies.end()) - frequencies.begin();
   }
 };
+
+QRV_EXPORT std::ostream &operator<<(std::ostream &out,
+                                    const QRVDiscreteStatistics &statistics);  // for people
+
+// The sum of counts from outside, which may be anything: the largest number stands for all beyond it.
+QRV_EXPORT long qrvSumOfCounts(std::span<const long> counts, long start = 0);

@@ -25,7 +25,7 @@ int32_t messageForDiscrete(const QRVField &field) {
 
 int32_t messageForContinuous(const QRVNumericField &field) {
   const QRVContinuousStatistics *statistics = field.getContStatistics();
-  const bool hasBuckets = statistics && (statistics->isComplete() || statistics->isCountedInFirstPass());
+  const bool hasBuckets = statistics && (statistics->isComplete() || statistics->freqInFirstPass());
   const int32_t message = !statistics ? 2112 : !hasBuckets ? 2113 : 0;
   return message;
 }

@@ -10,8 +10,8 @@ TEST(HashTable, NumbersItsValuesInTheOrderInWhichTheyCome) {
       ASSERT_EQ(numbers.convert(i * 0.5), i);
     }
   EXPECT_EQ(texts.numberOfValues(), 5000);
-  EXPECT_EQ(texts.original(4999), "value 4999");
-  EXPECT_EQ(numbers.originalReal(3), 1.5);
+  EXPECT_EQ(*texts.original(4999), "value 4999");
+  EXPECT_EQ(*numbers.originalReal(3), 1.5);
 }
 
 TEST(HashTable, FindsAValueInEitherFormAndAddsNone) {

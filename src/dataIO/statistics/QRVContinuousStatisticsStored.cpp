@@ -1,0 +1,173 @@
+// Statistics that were counted elsewhere: loading them, and adding them to these.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "QRVContinuousStatistics.h"
+#include "QRVDiscreteStatistics.h"
+#include "QRVMsg.h"
+
+namespace {
+
+short refuse(const QRVString &fieldName, int32_t message, const QRVInserts &inserts) {
+  if (!fieldName.isEmpty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2109, {fieldName});
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
+}
+
+short check(const QRVContinuousStatistics::Stored &stored, const QRVString &fieldName) {
+  const auto refuseOrder = [&](int32_t message, double first, double second) {
+    return refuse(fieldName, message,
+                  {QRVString::fromRealCDecimal(first, 6), QRVString::fromRealCDecimal(second, 6)});
+  };
+  const QRVContinuousStatistics::Totals &totals = stored.totals;
+  if (totals.records < 0) return refuse(fieldName, 2051, {totals.records});
+  if (!stored.isComplete) {
+    if (totals.validValues < 0) return refuse(fieldName, 2168, {totals.validValues});
+    if (totals.validValues > totals.records)
+      return refuse(fieldName, 2169, {totals.validValues, totals.records});
+  }
+  if (stored.limits.empty() && !(stored.lowestLimit < stored.highestLimit))
+    return refuseOrder(2103, stored.lowestLimit, stored.highestLimit);
+  if (totals.minimum > totals.maximum) return refuseOrder(2053, totals.minimum, totals.maximum);
+  return 0;
+}
+
+template <class Number>
+Number entry(std::span<const Number> list, size_t number) {
+  return number < list.size() ? list[number] : 0;
+}
+
+}  // namespace
+
+// ---- Loading ----------------------------------------------------------------------------------------------
+
+QRVContinuousStatistics::QRVContinuousStatistics(short &rc, const Stored &stored, const QRVString &fieldName)
+    : QRVContinuousStatistics() {
+  rc = check(stored, fieldName);
+  if (rc < 0) return;
+  const long nbBuckets = std::ssize(stored.frequencies) - 2;  // without the open ones
+  layOut({QRV_ABSOLUTE, nbBuckets, stored.lowestLimit, stored.highestLimit, stored.limits});
+  ivFreqInFirstPass = false;
+  ivBasicComplete = true;
+  ivTotals = stored.totals;
+  if (stored.isComplete && !stored.frequencies.empty())
+    ivTotals.validValues = qrvSumOfCounts(stored.frequencies);
+  if (stored.limits.empty() ? nbBuckets < 1 : stored.frequencies.empty()) return;
+  rc = set2(stored.frequencies, stored.valuesSums, stored.squaresSums, fieldName);
+  ivIsComplete = rc >= 0 && stored.isComplete;
+}
+
+short QRVContinuousStatistics::set(const Totals &totals, std::span<const long> frequencies,
+                                   std::span<const double> valuesSums, std::span<const double> squaresSums) {
+  resetAll();
+  ivTotals = totals;
+  if (ivHistogram.isGrid() && totals.minimum <= totals.maximum)
+    ivHistogram.closeGrid(totals.minimum, totals.maximum);
+  if (const short rc = set2(frequencies, valuesSums, squaresSums, {}); rc < 0) return rc;
+  complete();
+  return 0;
+}
+
+short QRVContinuousStatistics::set2(std::span<const long> frequencies, std::span<const double> valuesSums,
+                                    std::span<const double> squaresSums, const QRVString &fieldName) {
+  frequencies = frequencies.first(std::min<size_t>(frequencies.size(), getNbBuckets() + 2));
+  for (const long frequency : frequencies)
+    if (frequency < 0) return refuse(fieldName, 2051, {frequency});
+  const long sum = qrvSumOfCounts(frequencies);
+  if (sum > 0 && sum > ivTotals.records) return refuse(fieldName, 2052, {sum, ivTotals.records});
+  if (ivTotals.validValues == 0) ivTotals.validValues = sum;
+  if (sum > 0) setBuckets(ivTotals.records, frequencies, valuesSums, squaresSums);
+  return 0;
+}
+
+void QRVContinuousStatistics::setBuckets(long records, std::span<const long> frequencies,
+                                         std::span<const double> valuesSums,
+                                         std::span<const double> squaresSums) {
+  ivTotals.records = records;
+  ivHasValuesSums = !valuesSums.empty();
+  ivHasSquaresSums = !squaresSums.empty();
+  ivHistogram.clear();
+  const size_t given = std::max({frequencies.size(), valuesSums.size(), squaresSums.size()});
+  for (size_t i = 0; i < std::min<size_t>(given, getNbBuckets() + 2); ++i)
+    ivHistogram.add(i, {entry(frequencies, i), entry(valuesSums, i), entry(squaresSums, i)});
+}
+
+// ---- Merging ----------------------------------------------------------------------------------------------
+
+void QRVContinuousStatistics::mergeWith(const QRVContinuousStatistics &other, bool secondPass) {
+  const long records = secondPass ? ivRecords2 + other.ivRecords2 : ivTotals.records + other.ivTotals.records;
+  const auto hasBuckets = [](const QRVContinuousStatistics &each) {
+    return each.ivHistogram.exists() && (each.ivIsComplete || each.ivFreqInFirstPass);
+  };
+  if (other.ivTotals.validValues == 0) {
+    // There is nothing but its records.
+  } else if (ivTotals.validValues == 0) {
+    *this = other;
+  } else if (!secondPass) {
+    mergeTotals(other);
+    if (hasBuckets(*this) && hasBuckets(other)) {
+      widenTo(other.getLowestLimit(), other.getHighestLimit());
+      addBucketsOf(other);
+      ivIsComplete = ivIsComplete && other.ivIsComplete;
+      ivFreqInFirstPass = ivFreqInFirstPass || !ivIsComplete;
+    } else {
+      ivHistogram.clear();  // all records have to be counted again
+      ivFreqInFirstPass = ivIsComplete = false;
+    }
+  } else if (ivIsComplete && other.ivIsComplete) {
+    addBucketsOf(other);
+    if (const long validValues = getSumOfFrequencies(); validValues != ivTotals.validValues) {
+      ivTotals = {ivTotals.records, validValues, getMinimum(), getMaximum(), getValuesSum(), getSquaresSum()};
+      ivOrigin = 0;
+    }
+  }
+  (secondPass ? ivRecords2 : ivTotals.records) = records;
+}
+
+void QRVContinuousStatistics::mergeTotals(const QRVContinuousStatistics &other) {
+  const Totals added = other.ivTotals;
+  const double shift = other.ivOrigin - ivOrigin;
+  ivTotals.validValues += added.validValues;
+  ivTotals.minimum = std::min(ivTotals.minimum, added.minimum);
+  ivTotals.maximum = std::max(ivTotals.maximum, added.maximum);
+  ivTotals.valuesSum += added.valuesSum + added.validValues * shift;
+  ivTotals.squaresSum += added.squaresSum + shift * (2 * added.valuesSum + added.validValues * shift);
+  ivBasicComplete = true;
+}
+
+// Equal buckets get more of their kind on both sides, until they reach the limits as well as they can.
+void QRVContinuousStatistics::widenTo(double lowest, double highest) {
+  const double width = ivHistogram.getWidth();
+  if (!(width > 0) || ivHistogram.isGrid() || !(lowest < highest)) return;
+  const double below = std::max(0.0, std::ceil((getLowestLimit() - lowest) / width - 0.5));
+  const double above = std::max(0.0, std::ceil((highest - getHighestLimit()) / width - 0.5));
+  const double nbBuckets = below + getNbBuckets() + above;
+  if (below + above == 0 || !(nbBuckets <= std::numeric_limits<int32_t>::max())) return;
+
+  QRVHistogram wider(getLowestLimit() - below * width, getHighestLimit() + above * width,
+                     static_cast<long>(nbBuckets));
+  for (const long number : ivHistogram.getFilledBuckets()) {
+    const QRVHistogram::Counts counts = countsOf(number);
+    const bool isOpen = number == 0 || number > getNbBuckets();
+    wider.add(
+        isOpen ? wider.bucketOf(counts.valuesSum / counts.frequency) : number + static_cast<long>(below),
+        counts);
+  }
+  ivHistogram = std::move(wider);
+}
+
+// Of a bucket with values. Where sums are missing, all of them lie in its middle.
+QRVHistogram::Counts QRVContinuousStatistics::countsOf(long number) const {
+  const Bucket bucket = getBucket(number);
+  const double sum =
+      ivHasValuesSums ? bucket.valuesSum : (bucket.lowerLimit + bucket.upperLimit) / 2 * bucket.frequency;
+  return {bucket.frequency, sum, ivHasSquaresSums ? bucket.squaresSum : sum * sum / bucket.frequency};
+}
+
+// Each goes as a whole to where its mean lies, so the widths need not agree.
+void QRVContinuousStatistics::addBucketsOf(const QRVContinuousStatistics &other) {
+  for (const long number : other.ivHistogram.getFilledBuckets()) {
+    const QRVHistogram::Counts counts = other.countsOf(number);
+    ivHistogram.add(ivHistogram.bucketOf(counts.valuesSum / counts.frequency), counts);
+  }
+}

@@ -1,0 +1,70 @@
+// Buckets, and what was counted in each of them.
+//
+// There are n regular buckets, each from its lower limit up to but not including its upper one, and two open
+// ones: 0 for the values below the lowest limit, n + 1 for those from the highest limit on.
+//
+// A grid has a width only. Its cells are numbered from the value 0 in both directions, until closeGrid makes
+// buckets of those that the data has reached.
+//
+// The counts lie in flat lists. Only grids and histograms of more than MostListed equal buckets keep nothing but
+// the buckets that have values; their lists are empty.
+#pragma once
+
+#include <map>
+#include <span>
+#include <vector>
+
+#include "export.h"
+
+class QRV_EXPORT QRVHistogram {
+public:
+  static constexpr long MostListed = 100'000;
+
+  struct Counts {
+    long frequency = 0;
+    double valuesSum = 0, squaresSum = 0;
+  };
+
+  QRVHistogram() = default;                           // without any bucket
+  explicit QRVHistogram(std::vector<double> limits);  // ascending, at least one
+  QRVHistogram(double lowest, double highest, long nbBuckets);
+  static QRVHistogram grid(double width);
+  void closeGrid(double minimum, double maximum);
+
+  // ---- Where the buckets lie ------------------------------------------------------------------------------
+  bool exists() const { return ivKind != NONE; }
+  bool isGrid() const { return ivKind == GRID; }
+  bool hasOwnLimits() const { return ivKind == OWN_LIMITS; }
+  long getNbBuckets() const { return ivNbBuckets; }
+  double getWidth() const { return ivWidth; }  // 0 for buckets with limits of their own
+  double getLowestLimit() const { return ivLowest; }
+  double getHighestLimit() const { return ivHighest; }
+  double getLimit(long number) const;  // between this bucket and the next: 0 to getNbBuckets()
+  long bucketOf(double value) const;
+
+  // ---- Counts ---------------------------------------------------------------------------------------------
+  void count(double value, long frequency);
+  void add(long number, const Counts &counts);
+  Counts at(long number) const;  // zeros for a number without a bucket
+  std::vector<long> getFilledBuckets() const;
+  long getSumOfFrequencies() const;
+  void clear();
+
+  // For hot loops. Bucket n lies between the limits n - 1 and n; the other lists go by bucket number.
+  std::span<const double> getLimits() const { return ivLimits; }
+  std::span<const long> getFrequencies() const { return ivFrequencies; }
+  std::span<const double> getValuesSums() const { return ivValuesSums; }
+  std::span<const double> getSquaresSums() const { return ivSquaresSums; }
+
+private:
+  long cellOf(double value, bool warns) const;
+
+  enum { NONE, EQUAL, OWN_LIMITS, GRID } ivKind = NONE;
+  long ivNbBuckets = 0;
+  double ivLowest = 0, ivHighest = 0, ivWidth = 0;
+
+  std::vector<double> ivLimits;
+  std::vector<long> ivFrequencies;
+  std::vector<double> ivValuesSums, ivSquaresSums;
+  std::map<long, Counts> ivUnlisted;  // by number
+};
