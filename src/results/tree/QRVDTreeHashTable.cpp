@@ -10,13 +10,13 @@ int QRVDTreeHashTable::convert(float number, bool lookupOnly) {
 
 std::vector<QRVString> QRVDTreeHashTable::gen_map() const {
   std::vector<QRVString> texts;
-  for (int id = 0; id < size(); ++id) texts.emplace_back(ivTexts.original(id));
+  for (int id = 0; id < size(); ++id) texts.emplace_back(*ivTexts.original(id));
   return texts;
 }
 
 int QRVDTreeHashTable::maxSize() const {
   size_t bytes = 0;
-  for (int id = 0; id < size(); ++id) bytes = std::max(bytes, ivTexts.original(id).size() + 1);
+  for (int id = 0; id < size(); ++id) bytes = std::max(bytes, ivTexts.original(id)->size() + 1);
   return static_cast<int>(bytes);
 }
 

@@ -22,7 +22,10 @@ public:
 
   int lookup(std::string_view text) const { return static_cast<int>(ivTexts.lookup(text)); }  // -1: unknown
   // Null when no text has the id. Valid until the next text is entered.
-  const char *lookup(int id) const { return id >= 0 && id < size() ? ivTexts.original(id).c_str() : nullptr; }
+  const char *lookup(int id) const {
+    const std::string *text = ivTexts.original(id);
+    return text ? text->c_str() : nullptr;
+  }
   std::vector<QRVString> gen_map() const;  // all texts, by id
   int maxSize() const;                     // the bytes of the longest text and its NUL; 0 without texts
 
