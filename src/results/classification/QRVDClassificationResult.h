@@ -46,6 +46,9 @@ public:
   const QRVDTreeClassifier *getTreeClassifier() const { return ivTreeClassifier.get(); }
   // Returns -2 for a tree classification without its tree.
   short saveResults(QRVUXMLostream &out) const override;
+  // Reads name, fields and statistics of a tree model. All else stays, also the tree that the result has.
+  short loadResults(const QRVDMemData &data, const QRVLangContext *context) override;
+  short loadResults(const QRVDOMDocument &document);
 
 protected:
   short writeModelElement(QRVUXMLostream &out) const override;

@@ -38,6 +38,36 @@ public:
   void writeCostMatrixXML(QRVUXMLostream &out) const;
   void writeMiningSchemaXML(QRVUXMLostream &out) const;  // after markActiveFields
 
+  // ---- Reading PMML (QRVDTreeReadModel.cpp) ---------------------------------------------------------------
+  // Reads the first TreeModel of a document into a new classifier. With featuresFromModel it takes any maker's
+  // model; without, the features are those of a task, and the model must be an own one of PMML 2.0.
+  // hasScoreDistributions becomes 0 when a node has none. The document is not needed afterwards.
+  short readTreeXML(const QRVDOMDocument &document, int &hasScoreDistributions, bool featuresFromModel);
+  // Its steps, in their order.
+  bool isNonVYKModel(const QRVDOMDocument &document);  // by the copyright
+  bool isPMML20(const QRVDOMDocument &document);       // any version but 1.1
+  short genFtrList(const QRVDOMDocument &document);    // of the active fields, and the predicted one
+  short updateHashTablesVYK(const QRVDOMDocument &document);
+  // Gives numeric features the ranges of the training. Without all of them, no statistics are collected.
+  void initFtrStatForTest(const QRVDOMDocument &document);
+  short updateHashTablesNonVYK(const QRVDOMDocument &document);
+  void crtClassFtrHashTable(const QRVDOMDocument &document);
+  void readCostMatrixXML(const QRVDOMDocument &document);  // over the default one
+
+  // A short text could name so many classes that their cost matrix takes all memory.
+  static constexpr int cvMaxClassesRead = 8192;
+
+  // ---- Text (QRVDTreeText.cpp, QRVDTreePrintouts.cpp) -----------------------------------------------------
+  using CommandLine = std::span<const char *const>;
+  static void printHeader(CommandLine arguments, std::ostream &out);
+  void printClassificationTree(CommandLine arguments, std::string_view title, std::ostream &out) const;
+  void printDistr(std::string_view title, std::ostream &out) const;
+  void printRules(CommandLine arguments, std::ostream &out) const;  // only in a build with an ivRulesName
+  // Reads the block with that title. Its features are added, or in a test matched with those that are there.
+  // With resetCounts the nodes have counted no records yet, and know those of the training only.
+  short readTree(const JString &label, std::istream &in, bool resetCounts);
+  static bool findFilePosition(std::istream &in, const JString &label);  // behind the first such line
+
   const std::shared_ptr<QRVDTreeGlobal> ivGlobal;
   QRVDTreeFeatures ivFeatures;
   int ivNumberOfFeatures = 0;        // the input features: also the position of the class feature
@@ -49,4 +79,7 @@ public:
   bool ivForeignModel = false;  // another maker wrote it
   int ivPMMLVersion = 0;        // 1 for 1.1, 2 for 2.0
   FeatureDOMList ivFeatureDOMList;
+
+private:
+  void countClasses();
 };

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <iosfwd>
 #include <limits>
 #include <vector>
 
@@ -27,6 +28,9 @@ public:
   }
   virtual void save(QRVDTreeSavedDistributions &saved) const;
   virtual void load(QRVDTreeSavedDistributions &saved);
+  // As a line of a text tree file.
+  virtual void print(std::ostream &out) const;
+  virtual void read(std::istream &in);
 
   std::vector<int32_t> ivCounts;
 };
@@ -43,6 +47,8 @@ public:
   float mmin() const { return ivMin; }
   void save(QRVDTreeSavedDistributions &saved) const override;
   void load(QRVDTreeSavedDistributions &saved) override;
+  void print(std::ostream &out) const override;
+  void read(std::istream &in) override;
 
   // Of the values that were added.
   float ivMax = std::numeric_limits<float>::lowest(), ivMin = std::numeric_limits<float>::max();

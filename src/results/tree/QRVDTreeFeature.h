@@ -49,6 +49,9 @@ public:
   bool valid(std::string_view value) const;
   void readInvalidValues(const JString &words);  // the first 256
 
+  void printNameAndType(std::ostream &out) const;
+  void print(std::ostream &out) const;  // and its categories
+
   int ivNumber = -1;   // the position among the model's features, and of its value in a record
   int ivOrder = -1;    // of two splits that are equally good, that on the feature of lower order wins
   float ivWeight = 1;  // divides the score of a split

@@ -26,6 +26,8 @@ public:
     const std::string *text = ivTexts.original(id);
     return text ? text->c_str() : nullptr;
   }
+  const char *textOf(int id) const { return lookup(id) ? lookup(id) : ""; }
+  void display(std::ostream &out) const;
   std::vector<QRVString> gen_map() const;  // all texts, by id
   int maxSize() const;                     // the bytes of the longest text and its NUL; 0 without texts
 

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "export.h"
@@ -32,6 +33,8 @@ public:
   long columnSum(int column) const;
   long matrixSum() const;
   long nonDiagonalSum() const;
+
+  void print(std::string_view name) const;  // on standard output
 
 private:
   int ivRows = 0, ivColumns = 0;

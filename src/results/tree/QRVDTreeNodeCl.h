@@ -10,13 +10,14 @@
 #include <array>
 #include <optional>
 
-#include "DOM_Node.h"
 #include "QRVDTreeDistribution.h"
+#include "QRVDTreePredicate.h"
 #include "QRVDTreeTestCondition.h"
 
 class QRVDTreeClassifier;
 struct QRVDTreeGlobal;
 class QRVUXMLostream;
+enum QRV_UseMode : int32_t;
 
 class QRV_EXPORT QRVDTreeNodeCl {
 public:
@@ -69,12 +70,32 @@ public:
   void writeModelStatsXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const;
   // The parent's set of categories as one SimpleSetPredicate; no reader of the system knows this form.
   void saveNodeCategSetPredicateXML(QRVUXMLostream &out) const;
+  // Reading (QRVDTreeReadNodes.cpp): the Node element with all below it, into a leaf of the model.
+  short readTreeXML(const DOM_Element &element, QRVDTreeClassifier &model, const QRVDOMDocument &document,
+                    int &hasScoreDistributions);
+  // Takes the split from the predicate of the first child: in an own tree, and in another maker's.
+  short updateTest(const DOM_Element &firstChild, const QRVDTreeFeatures &features,
+                   const QRVDOMDocument &document);
+  short updateTestNonVYK(const DOM_Element &firstChild, const QRVDTreeClassifier &model,
+                         const QRVDOMDocument &document);
+
+  // ---- The subtree as text (QRVDTreeText.cpp, QRVDTreePrintouts.cpp); without a stream, into ivOut ---------
+  void print(const QRVDTreeFeatures &features, std::ostream &out) const;
+  void print(const QRVDTreeFeatures &features) const;
+  short readTree(std::istream &in, const QRVDTreeFeatures &features, QRV_UseMode mode, bool resetCounts);
+  void printDistr(std::ostream &out) const;
+  void readDistr(std::istream &in);  // into the distributions that the nodes have
+  void printRules(const QRVDTreeFeatures &features, std::ostream &out) const;
+  void printRules(const QRVDTreeFeatures &features) const;
+  // The conditions from the root down to here; taken tells whether this node's own one holds.
+  void printAncestors(std::ostream &out, bool taken) const;
 
   QRVDTreeNodeCl *_parent = nullptr;
   int _depth = 0;
   std::optional<QRVDTreeTestCondition> _test;
-  DOM_Node _predicate;  // in its place, in another maker's tree: that of the first child
-  float _label = 0;     // the prediction: the id of a class, or a number
+  std::optional<QRVDTreePredicate>
+      _predicate;    // in its place, in another maker's tree: that of the first child
+  float _label = 0;  // the prediction: the id of a class, or a number
 
   // The records of this run: those of the training in a build, those of the test in a test.
   int32_t _points = 0;
@@ -95,6 +116,7 @@ public:
   const QRVDTreeGlobal *_global;
 
 private:
+  void printPrediction(const QRVDTreeFeatures &features, std::ostream &out) const;
   void deleteLeaves();
 
   std::array<std::unique_ptr<QRVDTreeNodeCl>, 2> _children;

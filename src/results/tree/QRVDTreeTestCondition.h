@@ -21,6 +21,9 @@ public:
   }
   bool operator==(const QRVDTreeSet &other) const;  // in whatever order
 
+  void print(std::ostream &out) const;
+  short read(std::istream &in, int count);  // adds so many bare numbers
+
 private:
   static bool isSmall(int id) { return id >= 0 && id < 64; }
 
@@ -30,7 +33,7 @@ private:
   std::vector<int> ivLargeIds;  // sorted
 };
 
-class QRVDTreeTestCondition {
+class QRV_EXPORT QRVDTreeTestCondition {
 public:
   // The feature outlives the condition.
   QRVDTreeTestCondition(const QRVDTreeFeature &feature, float threshold)
@@ -49,6 +52,9 @@ public:
   // A record has a value for each feature.
   bool apply(std::span<const float> record) const { return apply(record[ftrNum()]); }
   int index(std::span<const float> record) const { return static_cast<int>(record[ftrNum()]); }
+
+  void print(std::ostream &out) const;               // as in a text tree file
+  void print2(std::ostream &out, bool taken) const;  // as in a rule: itself, or its opposite
 
   const QRVDTreeFeature *ivFeature;
   float ivThreshold = 0;  // for a continuous feature

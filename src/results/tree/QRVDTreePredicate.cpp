@@ -1,0 +1,144 @@
+#include "QRVDTreePredicate.h"
+
+#include <algorithm>
+
+#include "QRVDReadXML.h"
+#include "QRVDTreeClassifier.h"
+#include "QRVDTreeDOM.h"
+#include "QRVMsg.h"
+
+using enum QRVTruth;
+
+namespace {
+
+constexpr int32_t messageNumericOperator = 8647, messageCategoricalOperator = 8650,
+                  messageUnknownField = 8661, messageCannotEvaluate = 8662, messageNoNumber = 8663;
+
+bool holds(double value, QRVRelation relation, double other) {
+  switch (relation) {
+    case QRVRelation::EQUAL:
+      return value == other;
+    case QRVRelation::NOT_EQUAL:
+      return value != other;
+    case QRVRelation::LESS_THAN:
+      return value < other;
+    case QRVRelation::LESS_OR_EQUAL:
+      return value <= other;
+    case QRVRelation::GREATER_THAN:
+      return value > other;
+    default:
+      return value >= other;
+  }
+}
+
+}  // namespace
+
+QRVRelation relMapping(std::u16string_view operatorWord) {
+  constexpr std::u16string_view words[] = {
+      // in the order of the relations
+      u"equal", u"notEqual", u"lessThan", u"lessOrEqual", u"greaterThan", u"greaterOrEqual"};
+  return static_cast<QRVRelation>(std::ranges::find(words, operatorWord) - words);
+}
+
+// ---- Translation ------------------------------------------------------------------------------------------
+
+QRVDTreePredicate::QRVDTreePredicate(const DOM_Element &element, const QRVDTreeClassifier &model,
+                                     const QRVDOMDocument &document) {
+  std::vector<std::pair<DOM_Element, size_t>> pending = {
+      {element, 0}};  // with their parent; the next is last
+  while (!pending.empty()) {
+    const auto [next, parent] = std::move(pending.back());
+    pending.pop_back();
+    const size_t place = ivTerms.size();
+    Term &term = ivTerms.emplace_back(translate(next, model, document));
+    term.parent = parent;
+    term.end = place + 1;
+    if (term.kind < AND) continue;
+    for (DOM_NodeList operands = qrvElementChildren(next); !operands.empty(); operands.pop_back())
+      pending.emplace_back(operands.back(), place);
+  }
+  for (size_t place = ivTerms.size() - 1; place > 0; --place) {
+    size_t &end = ivTerms[ivTerms[place].parent].end;
+    end = std::max(end, ivTerms[place].end);
+  }
+}
+
+QRVDTreePredicate::Term QRVDTreePredicate::translate(const DOM_Element &element,
+                                                     const QRVDTreeClassifier &model,
+                                                     const QRVDOMDocument &document) {
+  const std::u16string_view name = element.getNodeName();
+  if (name == simplePredicateName(model.ivPMMLVersion)) return translateSimple(element, model, document);
+  if (name != u"CompoundPredicate") return {CONSTANT, name == u"True" ? YES : NO};
+
+  const std::u16string_view word = element.getAttribute(u"booleanOperator");
+  if (word == u"and") return {AND, YES};
+  if (word == (model.ivPMMLVersion == 1 ? u"cascade" : u"surrogate")) return {FIRST_KNOWN, UNKNOWN};
+  return {word == u"xor" ? XOR : OR, NO};
+}
+
+QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &element,
+                                                           const QRVDTreeClassifier &model,
+                                                           const QRVDOMDocument &document) {
+  const auto text = [&](const char16_t *name) { return getAttributeText(element, name, document); };
+  Term term = {.kind = COMPARISON, .relation = relMapping(element.getAttribute(u"operator"))};
+  const auto fault = [&](int32_t message, const QRVString &word) {
+    term.kind = FAULT;
+    term.fault = ivFaults.size();
+    ivFaults.push_back({message, text(u"field"), word});
+    return term;
+  };
+
+  const int position = model.ivFeatureDOMList.getIndex(element.getAttribute(u"field"));
+  if (position < 0) return fault(messageUnknownField, {});
+  if (position >= model.ivNumberOfFeatures) return fault(messageCannotEvaluate, {});
+  term.feature = position;
+  if (const QRVDTreeFeature &feature = *model.ivFeatures[position]; feature.hasCategories()) {
+    term.value = feature.ivHashTable.lookup(text(u"value").view());
+    const bool isEquality = term.relation == QRVRelation::EQUAL || term.relation == QRVRelation::NOT_EQUAL;
+    return isEquality ? term : fault(messageCategoricalOperator, text(u"operator"));
+  }
+  if (document.getAttributeValue(element, "value", term.value) < 0)
+    return fault(messageNoNumber, text(u"value"));
+  return term.relation != QRVRelation::UNKNOWN ? term : fault(messageNumericOperator, text(u"operator"));
+}
+
+// ---- Evaluation -------------------------------------------------------------------------------------------
+
+QRVTruth QRVDTreePredicate::evaluatePREDICATES(std::span<const float> record,
+                                               std::span<const char> known) const {
+  for (size_t place = 0;; place = ivTerms[place].end) {
+    // Down to the first term without operands,
+    for (; ivTerms[place].end > place + 1; ++place) ivTerms[place].soFar = ivTerms[place].start;
+    QRVTruth truth = evaluatePredicate(ivTerms[place], record, known);
+    // and up through the compound terms that it settles.
+    for (;; place = ivTerms[place].parent) {
+      if (place == 0) return truth;
+      const Term &compound = ivTerms[ivTerms[place].parent];
+      if (!compound.takeOperand(truth) && ivTerms[place].end < compound.end) break;
+      truth = compound.soFar;
+    }
+  }
+}
+
+bool QRVDTreePredicate::Term::takeOperand(QRVTruth operand) const {
+  if (kind == XOR && operand != UNKNOWN) {
+    soFar = operand == soFar ? NO : YES;
+    return false;
+  }
+  const bool settles = kind == XOR || (kind == AND && operand == NO) || (kind == OR && operand == YES) ||
+                       (kind == FIRST_KNOWN && operand != UNKNOWN);
+  if (settles || operand == UNKNOWN) soFar = operand;
+  return settles;
+}
+
+QRVTruth QRVDTreePredicate::evaluatePredicate(const Term &term, std::span<const float> record,
+                                              std::span<const char> known) const {
+  if (term.feature >= 0 && !known[term.feature]) return UNKNOWN;
+  if (term.kind == COMPARISON) return holds(record[term.feature], term.relation, term.value) ? YES : NO;
+  if (term.kind != FAULT) return term.start;
+
+  const auto &[message, field, word] = ivFaults[term.fault];
+  QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, {field, word});
+  if (message == messageNoNumber) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, messageCannotEvaluate, {field});
+  return YES;
+}

@@ -1,0 +1,182 @@
+// Reads the Node elements of a TreeModel into a binary tree.
+//
+// In PMML each child has a predicate, and a record takes the first child whose predicate holds. Here the
+// predicate of the first child becomes the split of its parent, and that of the last is never read. Between
+// them, dummy nodes stand for the children that are left:
+//
+//   <Node P>                 P
+//    <Node A/>             A   D        D has the score of P, and the counts of P without those of A
+//    <Node B/>               B   C
+//    <Node C/>
+//   </Node>
+//
+// What is pruned lies in an Extension, and is not read.
+#include <algorithm>
+
+#include "QRVDTreeClassifier.h"
+#include "QRVDTreeDOM.h"
+#include "QRVMsg.h"
+
+namespace {
+
+constexpr int32_t messageUnknownField = 8405, messageNotOr = 8644, messageNoPredicate = 8645,
+                  messageTwoThresholds = 8646, messageNotLessThan = 8647, messageNoNumber = 8648,
+                  messageTwoFields = 8649, messageNotEqual = 8650, messageNoScore = 8654,
+                  messageOneChild = 8656, messageSplitsClass = 8662;
+
+// Of classes times nodes. A short document could ask for more memory than there is.
+constexpr long maxCounts = 1L << 27;
+
+short refuse(int32_t message, const QRVInserts &inserts = {}) {
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, inserts);
+}
+
+// ---- Counts -----------------------------------------------------------------------------------------------
+
+// In a model with costs, recordCount may hold the cost of the class; then the count stands beside it.
+void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
+                                        const QRVDTreeHashTable &classes, const QRVDOMDocument &document) {
+  for (const DOM_Element &element : distribution) {
+    const int id = classes.lookup(getAttributeText(element, u"value", document).view());
+    if (id < 0) continue;
+    const bool isWeighted = node._global->ivCostMatrixGiven && element.getAttributeNode(u"x-recordCount");
+    int isWhole;
+    node._modelGrpCounts[id] =
+        getAttributeText(element, isWeighted ? u"x-recordCount" : u"recordCount", document)
+            .asInteger(isWhole);
+  }
+}
+
+void setGrpCountsForDummyNode(QRVDTreeNodeCl &node) {
+  const std::vector<int32_t> &all = node._parent->_modelGrpCounts,
+                             &first = node._parent->child(0)._modelGrpCounts;
+  for (int id = 0; id < node.groups(); ++id)
+    node._modelGrpCounts[id] =
+        static_cast<int32_t>(std::clamp<long>(long{all[id]} - first[id], INT32_MIN, INT32_MAX));
+}
+
+// ---- Nodes ------------------------------------------------------------------------------------------------
+
+struct NodeToRead {
+  QRVDTreeNodeCl *node;
+  DOM_Element element;     // of a dummy node: the one whose children it stands for
+  DOM_Element firstChild;  // the first Node that goes below it; null for a leaf
+  bool isDummy = false;
+};
+
+// Label and counts.
+short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, const QRVDOMDocument &document,
+                     int &hasScoreDistributions) {
+  QRVDTreeNodeCl &node = *next.node;
+  const JString score = getAttributeText(next.element, u"score", document);
+  if (score.isEmpty()) return refuse(messageNoScore);
+  if (!model.ivGlobal->ivClassIsCategorical) {
+    int isNumber;
+    node._label = static_cast<float>(score.asRealC(isNumber));
+    return 0;
+  }
+
+  const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
+  const int id = classes.lookup(score.view());
+  if (id < 0) return refuse(messageNoScore);  // none that the dictionary knows
+  node._label = static_cast<float>(id);
+  if (next.isDummy) {
+    setGrpCountsForDummyNode(node);
+    return 0;
+  }
+  const DOM_NodeList distribution = getElementChildrenNamed(u"ScoreDistribution", next.element);
+  setGrpCountsUsingScoreDistribution(node, distribution, classes, document);
+  if (distribution.empty()) {
+    hasScoreDistributions = 0;
+    node._modelGrpCounts[id] = 1;
+  }
+  return 0;
+}
+
+}  // namespace
+
+short QRVDTreeNodeCl::readTreeXML(const DOM_Element &element, QRVDTreeClassifier &model,
+                                  const QRVDOMDocument &document, int &hasScoreDistributions) {
+  std::vector<NodeToRead> pending = {{this, element, getFirstElementChild(element)}};
+  for (long counts = 0; !pending.empty(); counts += groups()) {
+    if (counts > maxCounts) return QRV_ERROR;
+    const NodeToRead next = std::move(pending.back());
+    pending.pop_back();
+    QRVDTreeNodeCl &node = *next.node;
+    short rc = readPrediction(next, model, document, hasScoreDistributions);
+    if (rc == 0 && &node != this && node.isFirstChild()) {
+      rc = model.ivForeignModel ? node._parent->updateTestNonVYK(next.element, model, document)
+                                : node._parent->updateTest(next.element, model.ivFeatures, document);
+    }
+    if (rc < 0) return rc;
+    if (!next.firstChild) continue;
+
+    const DOM_Element second = getNextElementSibling(next.firstChild);
+    if (!second) return refuse(messageOneChild);
+    node.addChildren();
+    if (getNextElementSibling(second))
+      pending.push_back({&node.child(1), next.element, second, true});
+    else
+      pending.push_back({&node.child(1), second, getFirstElementChild(second)});
+    pending.push_back({&node.child(0), next.firstChild, getFirstElementChild(next.firstChild)});
+  }
+  return 0;
+}
+
+// ---- Splits -----------------------------------------------------------------------------------------------
+
+short QRVDTreeNodeCl::updateTestNonVYK(const DOM_Element &firstChild, const QRVDTreeClassifier &model,
+                                       const QRVDOMDocument &document) {
+  const std::u16string_view names[] = {u"CompoundPredicate", simplePredicateName(_global->ivPMMLVersion),
+                                       u"True", u"False"};
+  for (const std::u16string_view name : names) {
+    if (const DOM_Element predicate = getFirstElementChildNamed(name, firstChild)) {
+      _predicate.emplace(predicate, model, document);
+      return 0;
+    }
+  }
+  return refuse(messageNoPredicate);
+}
+
+// An own split is one "lessThan", or any number of "equal" on one field, joined by "or".
+short QRVDTreeNodeCl::updateTest(const DOM_Element &firstChild, const QRVDTreeFeatures &features,
+                                 const QRVDOMDocument &document) {
+  const auto text = [&](const DOM_Element &element, const char16_t *name) {
+    return getAttributeText(element, name, document);
+  };
+  const DOM_Element compound = getFirstElementChildNamed(u"CompoundPredicate", firstChild);
+  if (compound && compound.getAttribute(u"booleanOperator") != u"or")
+    return refuse(messageNotOr, {text(compound, u"booleanOperator"), "CompoundPredicate"});
+  const std::u16string_view simple = simplePredicateName(_global->ivPMMLVersion);
+  const DOM_NodeList predicates = getElementChildrenNamed(simple, compound ? compound : firstChild);
+  if (predicates.empty()) return refuse(messageNoPredicate);
+
+  const DOM_Element &first = predicates.front();
+  const JString name = text(first, u"field");
+  int position;
+  if (findFeature(features, name.view(), position) < 0) return refuse(messageUnknownField, {name, "2"});
+  QRVDTreeFeature &feature = *features[position];
+
+  if (feature.ivType == QRV_FTR_CONTINUOUS) {
+    if (predicates.size() > 1)
+      return refuse(messageTwoThresholds, {name, DOMStringToJString(simple, document)});
+    if (relMapping(first.getAttribute(u"operator")) != QRVRelation::LESS_THAN)
+      return refuse(messageNotLessThan, {name, text(first, u"operator")});
+    double threshold = 0;
+    if (document.getAttributeValue(first, "value", threshold) < 0)
+      return refuse(messageNoNumber, {name, text(first, u"value")});
+    _test.emplace(feature, static_cast<float>(threshold));
+    return 0;
+  }
+  if (feature.ivType != QRV_FTR_CATEGORICAL) return refuse(messageSplitsClass, {name});
+
+  std::vector<int> ids;
+  for (const DOM_Element &predicate : predicates) {
+    if (text(predicate, u"field") != name) return refuse(messageTwoFields, {name, text(predicate, u"field")});
+    if (relMapping(predicate.getAttribute(u"operator")) != QRVRelation::EQUAL)
+      return refuse(messageNotEqual, {name, text(predicate, u"operator")});
+    ids.push_back(feature.ivHashTable.convert(text(predicate, u"value").view(), false));
+  }
+  _test.emplace(feature, QRVDTreeSet(std::move(ids)));
+  return 0;
+}
