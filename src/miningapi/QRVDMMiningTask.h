@@ -72,6 +72,7 @@ public:
 
 private:
   Names names() const override { return {"QRVDMClasTask", "classification"}; }
+  short buildModel() override;
 };
 
 class QRV_EXPORT QRVDMRuleTask : public QRVDMMiningTask {

@@ -4,6 +4,7 @@
 #include "QRVDMMiningTask.h"
 #include "QRVTrace.h"
 #include "qrvDemogrClusterBuild.h"
+#include "qrvTreeClassBuild.h"
 
 namespace {
 
@@ -84,6 +85,11 @@ short QRVDMTask::buildWith(const char *parameterClass, auto result, auto engine,
 short QRVDMClusTask::buildModel() {
   return buildWith<QRVDemoClusteringParameters>(
       "QRVDemoClusteringParameters", &QRVDemoClusteringParameters::ivClusteringResult, qrvDemogrClusterBuild);
+}
+
+short QRVDMClasTask::buildModel() {
+  return buildWith<QRVTreeClassifParameters>(
+      "QRVTreeClassifParameters", &QRVTreeClassifParameters::ivClassificationResult, qrvTreeClassBuild);
 }
 
 // There are no engines yet for the other mining functions.

@@ -1,0 +1,70 @@
+#include "DataVector.h"
+
+#include <cfloat>
+#include <cstdlib>
+
+#include "QRVCategoricalField.h"
+#include "QRVNumber.h"
+
+namespace {
+
+// Nothing for a missing value. What is beyond the floats becomes the nearest of them: a threshold is finite.
+std::optional<float> numberIn(const QRVField &field) {
+  if (!field.isValidValue()) return std::nullopt;
+  const double value = field.getRealValue();
+  if (std::isnan(value) || std::fpclassify(value) == FP_SUBNORMAL) return std::nullopt;
+  return static_cast<float>(std::clamp<double>(value, -FLT_MAX, FLT_MAX));
+}
+
+// Empty for a missing value. The text lies in the field or, when it had to be made, in the buffer.
+std::string_view categoryIn(const QRVField &field, const QRVDTreeFeature &feature, QRVString &buffer) {
+  constexpr unsigned LongestCategory = 1998;  // bytes: it fits on a line of a text tree file
+  if (!field.isValidValue()) return {};
+  std::string_view text = field.isNumeric() ? "" : static_cast<const QRVCategoricalField &>(field).getValue();
+  if (field.isNumeric() || text.size() > LongestCategory) {
+    buffer = field.getStringValue().upToBytes(LongestCategory);
+    text = buffer.view();
+  }
+  return feature.valid(text) ? qrvRemoveTrailingBlanks(text) : std::string_view();
+}
+
+}  // namespace
+
+short DataVector::read(const QRVDTreeFeatures &features, std::span<QRVField *const> fields,
+                       const TreeGlobal &global) {
+  values.resize(fields.size());
+  known.resize(fields.size());
+  const bool isBuild = global.ivMode == QRV_BUILD_MODE;
+  QRVString buffer;
+  for (size_t i = 0; i < fields.size(); ++i) {
+    QRVDTreeFeature &feature = *features[i];
+    const bool isClass = feature.ivType == QRV_FTR_CLASSIFICATION || feature.ivType == QRV_FTR_REGRESSION;
+    if (!feature.hasCategories()) {
+      const std::optional<float> number = numberIn(*fields[i]);
+      values[i] = number.value_or(0);
+      known[i] = number.has_value();
+      if (number) continue;
+      if (isClass) return Skipped;
+      if (!isBuild || global.phase != TreeGlobal::NOT_GROWN) continue;
+      if (std::getenv("QRV_MISS_VAL_X_ROW")) return Skipped;
+      known[i] = !std::getenv("QRV_MISS_VAL_X_COL");
+      continue;
+    }
+
+    std::string_view text = categoryIn(*fields[i], feature, buffer);
+    if (text.empty() && isClass) return Skipped;
+    if (text.empty()) text = MissingCategory;
+    const int id = feature.ivHashTable.convert(text, !isBuild && !isClass);
+    values[i] = static_cast<float>(id);
+    known[i] = id < feature.size() || (global.recordTextMode && text != MissingCategory);
+    // The model lacks a class of the test data, or one that the sample of a build has missed.
+    QRVDClassificationResult *counts = global.ivTestResult.get();
+    if (isClass && counts && id >= std::ssize(counts->getLabels())) AddNewClassLabel(QRVString(text), counts);
+  }
+  return 0;
+}
+
+void AddNewClassLabel(const QRVString &label, QRVDClassificationResult *result) {
+  if (result && std::ranges::find(result->getLabels(), label) == result->getLabels().end())
+    result->addLabel(label);
+}

@@ -1,0 +1,43 @@
+// Carries records down a tree and predicts their class.
+//
+// A record goes to the child that each test tells, as far as the first leaf or pruned node. Where its value is
+// not known, it goes down both sides. The class is the one that costs least for the training records of all
+// the nodes where it ends.
+#pragma once
+
+#include "DataVector.h"
+#include "QRVDTreeClassifier.h"
+#include "TreeNode.h"
+
+struct TreePrediction {
+  float value;       // the id of a class, or a number
+  float confidence;  // the share of that class where the record ended; 0 unless the settings want it
+};
+
+// Where a record goes on from an inner node. The first two are the slots of the children.
+enum TreeBranch : int { FIRST_CHILD = 0, SECOND_CHILD = 1, UNKNOWN_BRANCH = 2 };
+QRV_EXPORT TreeBranch findGroup(const TreeNode &node, const DataVector &record);
+
+class QRV_EXPORT TreeRouter {
+public:
+  TreeRouter(QRVDTreeClassifier &model, TreeGlobal &global) : ivModel(model), ivGlobal(global) {}
+
+  // The record is counted in the distributions of the nodes that it passes and, when it has its class, in the
+  // confusion counts or the error sums. With update it also becomes one of the nodes' own records.
+  TreePrediction classify(const DataVector &record, bool update);
+
+private:
+  void classifyVector(const DataVector &record, bool update);
+  void pass(TreeNode &node, const DataVector &record, bool update, bool isInDistributions) const;
+  void endAt(const TreeNode &node);
+  TreePrediction predictClass();
+
+  QRVDTreeClassifier &ivModel;
+  TreeGlobal &ivGlobal;
+
+  // Of the record that is on its way.
+  std::vector<TreeNode *> ivSecondSides;  // that it has still to go down
+  std::vector<int32_t> ivCounts;          // of the nodes where it has ended, by class
+  std::optional<float> ivValue;           // their predictions, the later ones weighing more
+  std::vector<double> ivCosts;            // of predicting each class
+};

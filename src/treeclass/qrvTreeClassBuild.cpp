@@ -1,0 +1,78 @@
+#include "qrvTreeClassBuild.h"
+
+#include <cstdlib>
+
+#include "QRVTrace.h"
+#include "SPRINTClassifier.h"
+#include "TreeOptions.h"
+
+namespace {
+
+void trace(const char *step) {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, step);
+}
+
+short buildModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
+  const auto global = std::make_shared<TreeGlobal>();
+  trace("modelingInit called");
+  short rc = modelingInit(parameters, *global);
+  if (rc < 0) return rc;
+  auto classifier = std::make_unique<SPRINTClassifier>(rc, global);
+  if (rc < 0) return rc;
+  trace("initialize called");
+  if (rc = classifier->initialize(); rc < 0) return rc;
+  trace("build called");
+  if (rc = classifier->build(); rc < 0) return rc;
+  trace("pruneTree called");
+  if (rc = classifier->pruneTree(); rc < 0) return rc;
+  return classifyIntoModel(std::move(classifier), false, model);
+}
+
+}  // namespace
+
+short qrvTreeClassBuild(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
+  trace("qrvTreeClassBuild begin");
+  model.reset();
+  const short rc = buildModel(parameters, model);
+  trace("qrvTreeClassBuild end");
+  return rc;
+}
+
+short modelingInit(QRVTreeClassifParameters &parameters, TreeGlobal &global) {
+  if (const short rc = global.progress.reset(); rc < 0) return rc;
+  global.ivParameters = {.data = parameters.ivDataCursor.get(),
+                         .validationData = parameters.ivValidationCursor.get(),
+                         .fieldNames = parameters.ivModelFieldNames,
+                         .targetFieldName = parameters.ivTargetFieldName.value_or(""),
+                         .testTask = parameters.ivTestTask,
+                         .nodeDistributions = parameters.ivNodeDistributions,
+                         .result = &parameters.ivClassificationResult};
+  global.ivCostRate = parameters.ivCostRate;
+  global.costMatrixSource = parameters.ivCostMatrix;
+  if (std::getenv("QRV_TREE_SKIP_CATEG_KEY_FIELDS")) global.skipCategKeyFields = true;
+  setOrdinaryOptions(parameters, global);
+  setPowerAndCmdLineOptions(parameters.ivPowerOptions, global);
+  return SetFlags(global);
+}
+
+short classifyIntoModel(std::unique_ptr<TreeClassifier> classifier, bool update,
+                        std::unique_ptr<QRVHeadedModel> &model) {
+  TreeGlobal &global = classifier->treeGlobal;
+  classifier->checkDistributionSize(global.ivCollectStatistics, global.distrSizeThreshold);
+  classifier->genDistr();
+  trace("classifyData called");
+  short rc = classifier->classifyData(update);
+  if (rc < 0) return rc;
+  trace("initializeResult called");
+  if (rc = classifier->initializeResult(); rc < 0) return rc;
+
+  trace("setTreeClassifier called");
+  QRVDClassificationResult &result = *global.ivParameters.result;
+  result.setTreeClassifier(std::move(classifier));
+  result.setClassFieldName(global.ivParameters.targetFieldName);
+  result.setErrorRate(global.ivErrorRate);
+  result.setCostRate(global.ivCostRate);
+  trace("QRVHeadedModel ctor called");
+  model = QRVHeadedModel::fromResult(result);
+  return model ? rc : short{QRV_ERROR};
+}

@@ -1,0 +1,16 @@
+#include "TreeGlobal.h"
+
+short ReportMemoryError(const TreeGlobal &global) {
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {global.memoryBudget, global.memoryInUse});
+}
+
+short CheckMemoryUsage(const TreeGlobal &global) {
+  const double tolerated = static_cast<double>(global.memoryBudget) * global.memChkRelax;
+  return static_cast<double>(global.memoryInUse) > tolerated ? ReportMemoryError(global) : short{0};
+}
+
+short WarnMemoryUsage(TreeGlobal &global) {
+  if (global.memoryWarned || global.memoryInUse <= global.memoryBudget) return 0;
+  global.memoryWarned = true;
+  return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 8601, {global.memoryBudget, global.memoryInUse});
+}

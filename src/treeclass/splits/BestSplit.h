@@ -1,0 +1,65 @@
+// The best split of one node, among the candidates that it has been shown. That split is the node's test.
+//
+// A higher score is better. Equal scores are common, so they are always computed by the same formula in the
+// same order: of two equal candidates the one on the feature of lower order wins, and else the earlier one.
+#pragma once
+
+#include <cfloat>
+
+#include "TreeNode.h"
+
+// The records on one side of a candidate.
+struct SplitSide {
+  std::vector<int32_t> counts;  // by class; a numeric class has one count
+  int64_t points = 0;
+  int64_t squaredCounts = 0;    // the sum of the squares of the counts
+  double sum = 0, squares = 0;  // of a numeric class
+};
+
+// A candidate's Gini score is its purity divided by the node's records, minus 1, where the purity is
+//
+//   left.squaredCounts / left.points + right.squaredCounts / right.points
+//
+// Nearly all candidates fall short of the best one by far more than rounding can do. This finds them with a few
+// multiplications, however many classes there are.
+struct PurityBound {
+  double purity = 0;  // lets all candidates pass
+
+  bool passes(int64_t leftPoints, int64_t leftSquared, int64_t rightPoints, int64_t rightSquared) const {
+    const auto left = static_cast<double>(leftPoints), right = static_cast<double>(rightPoints);
+    return static_cast<double>(leftSquared) * right + static_cast<double>(rightSquared) * left >=
+           purity * left * right;
+  }
+  bool passes(const SplitSide &left, const SplitSide &right) const {
+    return passes(left.points, left.squaredCounts, right.points, right.squaredCounts);
+  }
+};
+
+class QRV_EXPORT BestSplit {
+public:
+  static constexpr double Unusable = -FLT_MAX;  // the score of a split with an empty side
+
+  BestSplit(TreeNode &node, const TreeGlobal &global) : ivNode(&node), ivGlobal(&global) {}
+  TreeNode &node() const { return *ivNode; }
+  double score() const { return ivScore; }  // of the node's test, divided by the weight of its feature
+
+  // By the measure of the settings; for a numeric class, minus the mean squared deviation within the sides.
+  double splitCost(const SplitSide &left, const SplitSide &right) const;
+
+  // The left side is that of the records for which the test would hold. True when it is the node's test now.
+  bool evaluateSplit(const QRVDTreeFeature &feature, float threshold, const SplitSide &left,
+                     const SplitSide &right);
+  bool evaluateSubset(const QRVDTreeFeature &feature, const std::vector<int> &ids, const SplitSide &left,
+                      const SplitSide &right);
+
+  // What does not pass has a lower score than this one; and than the node's test, when it is on this feature.
+  PurityBound boundFor(double score) const;
+  PurityBound boundFor(const QRVDTreeFeature &feature) const;
+
+private:
+  bool accepts(const QRVDTreeFeature &feature, double score);
+
+  TreeNode *ivNode;
+  const TreeGlobal *ivGlobal;
+  double ivScore = Unusable;
+};

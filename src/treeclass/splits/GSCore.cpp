@@ -1,0 +1,85 @@
+#include "GSCore.h"
+
+void GSCore::initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature) {
+  const TreeNode &node = best.node();
+  ivBest = &best;
+  ivFeature = &feature;
+
+  ivLeft.counts.assign(node.groups(), 0);
+  ivLeft.points = ivLeft.squaredCounts = 0;
+  ivLeft.sum = ivLeft.squares = 0;
+  ivRight.counts = node._grpCounts;
+  ivRight.points = node._points;
+  ivRight.squaredCounts = 0;
+  for (const int64_t count : node._grpCounts) ivRight.squaredCounts += count * count;
+  ivRight.sum = node._sum;
+  ivRight.squares = node._sqSum;
+  if (feature.ivType == QRV_FTR_CATEGORICAL) ivSubsets.start(best, feature);
+}
+
+void GSCore::evaluate(std::span<const SprintAtt> entries) {
+  if (ivFeature->ivType == QRV_FTR_CATEGORICAL) return ivSubsets.count(entries);
+  if (ivFeature->ivType != QRV_FTR_CONTINUOUS || entries.empty()) return;
+  if (ivLeft.points == 0) ivLastValue = entries.front().value;
+  if (ivGlobal.ivClassIsCategorical)
+    passClasses(entries);
+  else
+    passNumbers(entries);
+}
+
+short GSCore::finalizeEvaluation() {
+  return ivFeature->ivType == QRV_FTR_CATEGORICAL ? ivSubsets.findSubset(ivLeft, ivRight) : short{0};
+}
+
+void GSCore::evaluateThresholdBelow(float value) {
+  const auto middle = static_cast<float>((double{value} + ivLastValue) * 0.5);
+  // Between two floats that are neighbours there is none.
+  ivBest->evaluateSplit(*ivFeature, middle == ivLastValue ? value : middle, ivLeft, ivRight);
+}
+
+// Most of the time of a build is spent here. What changes with every entry stays in registers, and is stored
+// only for the few candidates that have to be scored.
+void GSCore::passClasses(std::span<const SprintAtt> entries) {
+  int32_t *const leftCounts = ivLeft.counts.data(), *const rightCounts = ivRight.counts.data();
+  int64_t leftPoints = ivLeft.points, leftSquared = ivLeft.squaredCounts;
+  int64_t rightPoints = ivRight.points, rightSquared = ivRight.squaredCounts;
+  float lastValue = ivLastValue;
+  const auto store = [&] {
+    ivLeft.points = leftPoints;
+    ivLeft.squaredCounts = leftSquared;
+    ivRight.points = rightPoints;
+    ivRight.squaredCounts = rightSquared;
+    ivLastValue = lastValue;
+  };
+
+  PurityBound bound = ivBest->boundFor(*ivFeature);
+  for (const SprintAtt &entry : entries) {
+    if (bound.passes(leftPoints, leftSquared, rightPoints, rightSquared) & (entry.value != lastValue))
+        [[unlikely]] {
+      store();
+      evaluateThresholdBelow(entry.value);
+      bound = ivBest->boundFor(*ivFeature);
+    }
+    const int group = static_cast<int>(entry.classValue);
+    leftSquared += 2 * int64_t{leftCounts[group]++} + 1;
+    rightSquared -= 2 * int64_t{rightCounts[group]--} - 1;
+    ++leftPoints;
+    --rightPoints;
+    lastValue = entry.value;
+  }
+  store();
+}
+
+void GSCore::passNumbers(std::span<const SprintAtt> entries) {
+  for (const SprintAtt &entry : entries) {
+    if (entry.value != ivLastValue) evaluateThresholdBelow(entry.value);
+    const double target = entry.classValue;
+    ivLeft.points = ++ivLeft.counts[0];
+    ivRight.points = --ivRight.counts[0];
+    ivLeft.sum += target;
+    ivRight.sum -= target;
+    ivLeft.squares += target * target;
+    ivRight.squares -= target * target;
+    ivLastValue = entry.value;
+  }
+}

@@ -1,0 +1,30 @@
+// Shows a node the candidates for its split on one feature, while the node's entries of that feature pass by.
+//
+// Numbers come in ascending order, and move from the right side to the left one: wherever the value changes,
+// the middle between the two values is a candidate. Categories are counted, and searched for a subset at the
+// end.
+#pragma once
+
+#include "SubsetSearch.h"
+
+class QRV_EXPORT GSCore {
+public:
+  explicit GSCore(TreeGlobal &global) : ivGlobal(global), ivSubsets(global) {}
+
+  // One core serves any number of nodes and features, one after the other.
+  void initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature);
+  void evaluate(std::span<const SprintAtt> entries);  // the next ones
+  short finalizeEvaluation();                         // -2 when the run is cancelled
+
+private:
+  void passClasses(std::span<const SprintAtt> entries);
+  void passNumbers(std::span<const SprintAtt> entries);
+  void evaluateThresholdBelow(float value);
+
+  TreeGlobal &ivGlobal;
+  BestSplit *ivBest = nullptr;
+  const QRVDTreeFeature *ivFeature = nullptr;
+  SplitSide ivLeft, ivRight;
+  float ivLastValue = 0;  // the greatest on the left
+  SubsetSearch ivSubsets;
+};
