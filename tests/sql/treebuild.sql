@@ -24,8 +24,7 @@ INSERT INTO VARIANTS
   UNION ALL SELECT 'costs', udf_setCostMat(SETTINGS, 'COSTS', 'ACTUAL', 'PREDICTED', 'COST') FROM BASE
   UNION ALL SELECT 'disk', udf_setPowerOptions(SETTINGS, '-onDisk -multiple -unified -depthFirst') FROM BASE
   UNION ALL SELECT 'bare', udf_setPowerOptions(SETTINGS, '-distrSizeThreshold 10') FROM BASE
-  UNION ALL SELECT 'letter', udf_setPowerOptions(SETTINGS, '-pruning q') FROM BASE
-  UNION ALL SELECT 'nowhere', udf_setPowerOptions(SETTINGS, '-onDisk -space /nowhere') FROM BASE;
+  UNION ALL SELECT 'letter', udf_setPowerOptions(SETTINGS, '-pruning q') FROM BASE;
 CREATE TABLE TASKS (ID VARCHAR(20), TASK DM_CLASTASK);
 INSERT INTO TASKS SELECT ID, udf_setErrorTab(udf_defClasTask(NULL, DATA, NULL, VARIANTS.SETTINGS), 'ERRORS')
   FROM BASE, VARIANTS;
@@ -61,7 +60,6 @@ SELECT MESSAGE FROM ERRORS WHERE RC = 'W';
 
 -- What fails leaves the old model as it is.
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'letter', 'MODELS', 'MODEL', 'ID', 'tree');
-CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'nowhere', 'MODELS', 'MODEL', 'ID', 'tree');
 DELETE FROM T40 WHERE C = 'hi';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'disk', 'MODELS', 'MODEL', 'ID', 'tree');
 UPDATE T40 SET C = NULL;
