@@ -33,6 +33,8 @@ public:
   void normalizeCostMatrix();  // so that the geometric mean of the positive costs is 1
 
   // ---- Classification (TreeClassifierData.cpp) ------------------------------------------------------------
+  // A tree that was read has the nodes and the splits of a grown one; only its costs are still as given.
+  void prepareTree4Classify() { normalizeCostMatrix(); }
   // With update the records become those of the nodes, as a test result shows them. Leaves the data closed,
   // and in its fields the statistics of the pass and the model's categories.
   short classifyData(bool update);

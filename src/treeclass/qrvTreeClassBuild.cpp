@@ -5,6 +5,7 @@
 #include "QRVTrace.h"
 #include "SPRINTClassifier.h"
 #include "TreeOptions.h"
+#include "qrvTreeClassTest.h"
 
 namespace {
 
@@ -28,12 +29,22 @@ short buildModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeaded
   return classifyIntoModel(std::move(classifier), false, model);
 }
 
+short addValidation(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
+  std::unique_ptr<QRVHeadedModel> test;
+  trace("qrvTreeClassTest called");
+  if (const short rc = qrvTreeClassTest(parameters, test, *model); rc < 0) return rc;
+  trace("qrvTreeClassCombineTrainingAndTest called");
+  return qrvTreeClassCombineTrainingAndTest(*test, model);
+}
+
 }  // namespace
 
 short qrvTreeClassBuild(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
   trace("qrvTreeClassBuild begin");
   model.reset();
-  const short rc = buildModel(parameters, model);
+  short rc = buildModel(parameters, model);
+  if (rc >= 0 && parameters.ivValidationCursor) rc = addValidation(parameters, model);
+  if (rc < 0) model.reset();
   trace("qrvTreeClassBuild end");
   return rc;
 }

@@ -6,7 +6,7 @@
 #include "QRVTreeClassifParameters.h"
 #include "TreeClassifier.h"
 
-// Builds a tree for a task whose parameters have been checked.
+// Builds a tree for a task whose parameters have been checked, and tests it with its validation data, if any.
 QRV_EXPORT short qrvTreeClassBuild(QRVTreeClassifParameters &parameters,
                                    std::unique_ptr<QRVHeadedModel> &model);
 

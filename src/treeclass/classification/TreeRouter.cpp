@@ -7,6 +7,11 @@ TreeBranch findGroup(const TreeNode &node, const DataVector &record) {
   return node._test->apply(record.values) ? FIRST_CHILD : SECOND_CHILD;
 }
 
+TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &record) {
+  const QRVTruth truth = node._predicate->evaluatePREDICATES(record.values, record.known);
+  return truth == QRVTruth::YES ? FIRST_CHILD : truth == QRVTruth::NO ? SECOND_CHILD : UNKNOWN_BRANCH;
+}
+
 TreePrediction TreeRouter::classify(const DataVector &record, bool update) {
   classifyVector(record, update);
   const TreePrediction prediction =
@@ -36,6 +41,11 @@ void TreeRouter::classifyVector(const DataVector &record, bool update) {
       const TreeBranch branch = findGroup(*node, record);
       if (branch == UNKNOWN_BRANCH) ivSecondSides.push_back(&node->child(SECOND_CHILD));
       node = &node->child(branch == UNKNOWN_BRANCH ? FIRST_CHILD : branch);
+      continue;
+    }
+    if (const TreeBranch branch = node->_predicate ? findGroupNonVYK(*node, record) : UNKNOWN_BRANCH;
+        branch != UNKNOWN_BRANCH) {
+      node = &node->child(branch);
       continue;
     }
     endAt(*node);

@@ -3,6 +3,8 @@
 // A record goes to the child that each test tells, as far as the first leaf or pruned node. Where its value is
 // not known, it goes down both sides. The class is the one that costs least for the training records of all
 // the nodes where it ends.
+//
+// In another maker's tree predicates tell the child, and a record ends where one of them is unknown.
 #pragma once
 
 #include "DataVector.h"
@@ -17,6 +19,7 @@ struct TreePrediction {
 // Where a record goes on from an inner node. The first two are the slots of the children.
 enum TreeBranch : int { FIRST_CHILD = 0, SECOND_CHILD = 1, UNKNOWN_BRANCH = 2 };
 QRV_EXPORT TreeBranch findGroup(const TreeNode &node, const DataVector &record);
+QRV_EXPORT TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &record);  // by its predicate
 
 class QRV_EXPORT TreeRouter {
 public:

@@ -1,0 +1,101 @@
+#include "qrvTreeClassTest.h"
+
+#include "QRVDOMDocument.h"
+#include "QRVModelPacker.h"
+#include "QRVTrace.h"
+#include "SPRINTClassifier.h"
+#include "qrvTreeClassBuild.h"
+
+namespace {
+
+void trace(const char *step) {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, step);
+}
+
+// The document is as large as the model, and ends before the records come.
+short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
+  trace("getPMMLUTF16BEInBuffer called");
+  const std::optional<std::string_view> pmml = stored.getPMMLUTF16BEInBuffer();
+  if (!pmml) return QRV_ERROR;
+  trace("parseDocument called");
+  QRVDOMDocument document;
+  if (const short rc = QRVDOMDocument::parseDocument({*pmml}, {.isUTF16BE = true}, document); rc < 0)
+    return rc;
+  trace("readTreeXML called");
+  int hasScoreDistributions = 1;
+  return classifier.readTreeXML(document, hasScoreDistributions, false);
+}
+
+short testModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model,
+                QRVHeadedModel &stored) {
+  const auto global = std::make_shared<TreeGlobal>();
+  global->ivUseValidationData = parameters.ivValidationCursor != nullptr;
+  trace("modelingInit(pTreeSettings, GlobalObj) called");
+  short rc = modelingInit(parameters, *global);
+  if (rc < 0) return rc;
+  auto classifier = std::make_unique<SPRINTClassifier>(rc, global);
+  if (rc < 0) return rc;
+  trace("classifier->initialize() called");
+  if (rc = classifier->initialize(); rc < 0) return rc;
+  if (rc = readTree(stored, *classifier); rc < 0) return rc;
+  trace("prepareTree4Classify called");
+  classifier->prepareTree4Classify();
+  return classifyIntoModel(std::move(classifier), true, model);
+}
+
+// ---- Combining: texts are in the big-endian units in which models hold them -------------------------------
+
+std::u16string bigEndian(const char *text) {
+  return QRVString(text).asUTF16BE();
+}
+
+std::u16string_view unitsOf(std::string_view bytes) {
+  return {reinterpret_cast<const char16_t *>(bytes.data()), bytes.size() / sizeof(char16_t)};
+}
+
+// No value of a document can look like one of the tags: it would have "&lt;".
+short combine(std::u16string_view test, std::u16string_view trained,
+              std::unique_ptr<QRVHeadedModel> &training) {
+  const std::u16string endTag = bigEndian("</TreeModel>");
+  const size_t begin = test.find(bigEndian("<TreeModel")), end = test.find(endTag, begin);
+  const size_t place = trained.find(endTag);
+  if (end == test.npos || place == trained.npos) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8519);
+
+  const QRVConverter converter = QRVString::createConverter("UTF-16BE");
+  QRVModelPacker packer(*converter);
+  const auto append = [&packer](std::u16string_view units) {
+    packer.sputn(reinterpret_cast<const char *>(units.data()), units.size() * sizeof(char16_t));
+  };
+  append(trained.substr(0, place));
+  append(bigEndian("<Extension>"));
+  append(test.substr(begin, end + endTag.size() - begin));
+  append(bigEndian("</Extension>"));
+  append(trained.substr(place));
+  std::string stored = packer.finish(training->getType(), training->getName().value_or(""));
+  std::unique_ptr<QRVHeadedModel> combined =
+      stored.empty() ? nullptr : QRVHeadedModel::fromBuffer(std::move(stored));
+  if (!combined) return QRV_ERROR;
+  training = std::move(combined);
+  return 0;
+}
+
+}  // namespace
+
+short qrvTreeClassTest(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model,
+                       QRVHeadedModel &stored) {
+  trace("qrvTreeClassTest begin");
+  model.reset();
+  const short rc = testModel(parameters, model, stored);
+  trace("qrvTreeClassTest end");
+  return rc;
+}
+
+short qrvTreeClassCombineTrainingAndTest(QRVHeadedModel &test, std::unique_ptr<QRVHeadedModel> &training) {
+  trace("qrvTreeClassCombineTrainingAndTest begin");
+  const std::optional<std::string_view> tested = test.getPMMLUTF16BEInBuffer();
+  if (!tested) return QRV_ERROR;
+  const std::optional<std::string_view> trained = training->getPMMLUTF16BEInBuffer();
+  const short rc = trained ? combine(unitsOf(*tested), unitsOf(*trained), training) : short{QRV_ERROR};
+  trace(trained ? "qrvTreeClassCombineTrainingAndTest end" : "qrvTreeClassCombineTrainingAndTest end (1)");
+  return rc;
+}

@@ -1,0 +1,100 @@
+#include "qrvTreeClassApply.h"
+
+#include "QRVRecordText.h"
+#include "messaging/raised.h"
+#include "results/pmml.h"
+#include "results/tree/trees.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class TreeApply : public RaisingTest {
+protected:
+  ~TreeApply() override { qrvTreeClassApply_close(pad); }
+  int open(std::string pmml, const QRVLangContext *context = nullptr) {
+    qrvTreeClassApply_close(std::exchange(pad, nullptr));
+    return qrvTreeClassApply_openL({pmml}, context, &pad);
+  }
+  // "lo 0.5", or the status.
+  std::string fetch(const std::string &record) {
+    const int rc = qrvTreeClassApply_fetch(pad, record.c_str(), &result);
+    if (rc != 0 || !result->predictedClass) return std::to_string(rc);
+    std::ostringstream out;
+    out << result->predictedClass << ' ' << result->confidence;
+    return out.str();
+  }
+  std::string own(QRVRecordValue x, QRVRecordValue g) {
+    return fetch(qrvRecordDataPair("X", x) + qrvRecordDataPair("G", g));
+  }
+  std::string foreign(QRVRecordValue sky, QRVRecordValue wind) {
+    return fetch(qrvRecordDataPair("SKY", sky) + qrvRecordDataPair("WIND", wind));
+  }
+
+  QRVTreeClassApply_ScratchPad *pad = nullptr;
+  QRVModelPredictedClass *result = nullptr;
+};
+
+constexpr std::nullopt_t null = std::nullopt;
+
+}  // namespace
+
+TEST_F(TreeApply, AnOwnTreeSendsAMissingValueDownBothSides) {
+  ASSERT_EQ(open(ownTree), 0);
+  EXPECT_EQ(own("25", "a"), "hi 1");
+  EXPECT_EQ(own("33", "b"), "lo 0.888889");
+  EXPECT_EQ(own("7", "d"), "lo 0.952381");
+  EXPECT_EQ(own("25", "unknown"), "lo 0.888889");
+  EXPECT_EQ(own(null, "a"), "lo 0.645161");
+  EXPECT_EQ(own("25,5", "a  "), "hi 1");
+  EXPECT_EQ(own("25", " "), "hi 0.578947");
+  EXPECT_EQ(fetch(qrvRecordDataPair("X", "25")), "hi 0.578947");
+  EXPECT_EQ(fetch("<row/>"), "lo 0.7");
+  EXPECT_EQ(result->distributionFlag, 1);
+  EXPECT_THAT(raised(), ElementsAre());
+}
+
+TEST_F(TreeApply, TheCostsOfTheModelDecide) {
+  const std::string costs =
+      "<X-CostMatrix><Matrix><Array>0 1</Array><Array>9 0</Array></Matrix></X-CostMatrix>";
+  ASSERT_EQ(open(replaced(ownTree, "<X-ConfusionMatrix/>", costs)), 0);
+  EXPECT_EQ(own("33", "b"), "hi 0.111111");
+  EXPECT_EQ(own("7", "d"), "lo 0.952381");
+}
+
+TEST_F(TreeApply, AnotherMakersTreeStopsWhereAPredicateIsUnknown) {
+  const std::u16string units = QRVString(foreignTree).asUTF16BE();
+  const QRVLangContext context = {.isUTF16BE = true};
+  ASSERT_EQ(open(std::string(reinterpret_cast<const char *>(units.data()), 2 * units.size()), &context), 0);
+  EXPECT_EQ(foreign("sunny", null), "yes 0.6");
+  EXPECT_EQ(foreign("cloudy", "3"), "maybe 1");
+  EXPECT_EQ(foreign("cloudy", "3.5"), "no 1");
+  EXPECT_EQ(foreign("rain", null), "no 1");
+  EXPECT_EQ(foreign("cloudy", null), "no 0.6");  // among the second and the third child
+  EXPECT_EQ(foreign(null, "1"), "no 0.5");
+  EXPECT_EQ(result->distributionFlag, 0);
+}
+
+TEST_F(TreeApply, ATreeOfNumbersGivesNoClass) {
+  ASSERT_EQ(open(replaced(foreignTree, "\"categorical\"", "\"continuous\"")), 0);
+  EXPECT_EQ(foreign("sunny", "1"), "0");
+  EXPECT_EQ(result->confidence, -1);
+}
+
+TEST_F(TreeApply, AFailureLeavesNoClassAndNoScratchpad) {
+  for (const char *pmml : {"", "<PMML>", "<PMML/>"}) {
+    EXPECT_EQ(open(pmml), -2);
+    EXPECT_EQ(pad, nullptr);
+    EXPECT_THAT(raised(), testing::Not(testing::IsEmpty()));
+  }
+  ASSERT_EQ(open(ownTree), 0);
+  own("25", "a");
+  EXPECT_EQ(fetch("25 a"), "-2");
+  EXPECT_EQ(result->predictedClass, nullptr);
+  EXPECT_EQ(result->confidence, -1);
+  EXPECT_THAT(raised(), ElementsAre(8651));
+  EXPECT_EQ(qrvTreeClassApply_reset(pad), 0);
+  EXPECT_EQ(fetch("25 a"), "-2");
+  EXPECT_EQ(qrvTreeClassApply_fetch(pad, nullptr, &result), -2);
+  EXPECT_THAT(raised(), ElementsAre(2500, 8651, 2503, 8651));
+}
