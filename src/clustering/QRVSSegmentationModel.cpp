@@ -107,7 +107,7 @@ short QRVSSegmentationModel::start() {
 
   std::vector<QRVField *> fields;
   for (const QRVClusteringFieldSettings &settings : ivFields) fields.push_back(settings.field);
-  ivStatisticsFilter.emplace(*ivDataInput).setWithStatistics(fields);
+  ivStatisticsFilter.emplace(*ivDataInput).defineStatsFields(fields);
   ivDataInput = &*ivStatisticsFilter;
   rc = ivDataInput->open();
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - open data cursor returned rc=" << rc);

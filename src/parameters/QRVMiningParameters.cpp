@@ -1,10 +1,12 @@
 #include "QRVMiningParameters.h"
 
 #include <algorithm>
+#include <set>
 
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
+#include "QRVUDiagnostics.h"
 
 namespace {
 
@@ -215,4 +217,23 @@ short QRVMiningParameters::checkParameters() {
 short QRVMiningParameters::returned(const char *operation, short rc) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, operation << " returned " << rc);
   return rc;
+}
+
+// ---- For the engines --------------------------------------------------------------------------------------
+
+void QRVMiningParameters::removeDublicateStrings(std::vector<QRVString> &texts) {
+  std::set<QRVString> seen;
+  std::erase_if(texts, [&seen](const QRVString &text) { return !seen.insert(text).second; });
+}
+
+void QRVMsg_AssertHandler(const char *expression, const char *file, int line) {
+  taskError(2184, {file, line, expression});
+}
+
+void QRVMiningParameters__initDacc() {
+  qrvSetAssertHandler(QRVMsg_AssertHandler);
+}
+
+int QRVMiningParameters__distributeInput(const char *) {
+  return 0;
 }

@@ -45,6 +45,9 @@ public:
   // Returns 0, 1 after a warning, or a negative status.
   virtual short checkParameters();
 
+  QRVDataInput *getDataCursor() const { return ivDataCursor.get(); }
+  static void removeDublicateStrings(std::vector<QRVString> &texts);  // the first of each stays
+
   // ---- The task -------------------------------------------------------------------------------------------
   QRV_KernelKind ivKernelKind = QRV_NO_KERNEL;  // the constructor of an engine's class sets these two;
   QRV_ResultType ivResultType = QRV_NO_RESULT;  // the check refuses an object without a kernel
@@ -99,3 +102,8 @@ private:
   short readSettings(const QRVTaskElement &settings);
   short readFieldUsages(Task &task);
 };
+
+// Raises a failed assertion as a message of the call. initDacc makes it the handler of the process.
+QRV_EXPORT void QRVMsg_AssertHandler(const char *expression, const char *file, int line);
+QRV_EXPORT void QRVMiningParameters__initDacc();
+QRV_EXPORT int QRVMiningParameters__distributeInput(const char *input);  // one process has it all: returns 0

@@ -34,6 +34,23 @@ TEST(Buffer, ReadsAWordAgainThatIsNoOptionalKeyword) {
   EXPECT_TRUE(in.checkOptionalToken("last"));
 }
 
+TEST(Buffer, LeavesAWordGivenBackWhenItReadsWholeLines) {
+  const char *const keywords[] = {"PIPE", "MATRIX"};
+  std::istringstream stream("MATRIX tok rest \n+ item  \n+\n");
+  QRVBuffer in(stream);
+  EXPECT_EQ(in.checkOptionalTokens(keywords), 1);
+  EXPECT_EQ(in.checkOptionalTokens(keywords), std::nullopt);
+  EXPECT_EQ(in.getWholeLine(true), " rest");
+  EXPECT_EQ(in.getWholeLineTail(2, false), "item  ");
+  EXPECT_EQ(in.getWholeLineTail(2, true), "");
+  EXPECT_EQ(in.getPromisedLine(), std::nullopt);
+  EXPECT_EQ(in.getLine(), "tok");
+
+  const Messages messages;
+  EXPECT_FALSE(in.checkToken("more", QRV_WARNING));
+  EXPECT_THAT(messages.text(), testing::StartsWith("W 2001"));
+}
+
 TEST(Buffer, TellsWhichWordIsWrong) {
   const Messages messages;
   const auto text = [] { return std::string(QRVMsg::getInstance()->currentError().text.c_str()); };

@@ -39,3 +39,122 @@ TEST(DataInput, FiltersHaveTheNumericFieldsFirst) {
   EXPECT_THAT(records.getFields(), ElementsAre(&job, &size, &amount, &age));
   EXPECT_THAT(QRVInputFilter(records).getFields(), ElementsAre(&size, &amount, &age, &job));
 }
+
+TEST(DataInput, FindsFieldsByNameAndKind) {
+  Records records;
+  auto &text = records.add<QRVCategoricalField>("X", QRV_CATEGORICAL);
+  auto &amount = records.add<QRVNumericField>("X", QRV_CONTINUOUS);
+  auto &age = records.add<QRVNumericField>("AGE", QRV_NUMERIC);
+  auto &flag = records.add<QRVCategoricalField>("FLAG", QRV_BINARY);
+  age.setAlias("age");
+
+  EXPECT_EQ(records.findField("X"), &amount);
+  EXPECT_EQ(records.findDiscrField("X"), &text);
+  EXPECT_EQ(records.findField("age"), nullptr);
+  EXPECT_THAT(records.getDiscreteFields(), ElementsAre(&text, &flag, &age));
+  EXPECT_THAT(records.getBinaryFields(), ElementsAre(&flag));
+  const QRVDataInput::Names names = {"FLAG", "NONE", "AGE", "X"};
+  EXPECT_THAT(records.getFields(names), ElementsAre(&flag, &age, &amount));
+  EXPECT_THAT(records.getDiscreteFields(names), ElementsAre(&flag, &age, &text));
+  EXPECT_THAT(records.getNumericFields(names), ElementsAre(&age, &amount));
+  EXPECT_THAT(records.getContinuousFields(names), ElementsAre(&amount));
+  EXPECT_THAT(records.getDiscreteNumericFields(names), ElementsAre(&age));
+  EXPECT_THAT(records.getDiscreteNonNumericFields(names), ElementsAre(&flag, &text));
+
+  QRVNumericField *continuous = &age, *discrete = &age;
+  QRVCategoricalField *categorical = &flag;
+  const auto places = [&] { return std::vector<QRVField *>{continuous, discrete, categorical}; };
+  EXPECT_TRUE(records.getField("X", continuous, discrete, categorical));
+  EXPECT_THAT(places(), ElementsAre(&amount, nullptr, nullptr));
+  EXPECT_TRUE(records.getField("FLAG", continuous, discrete, categorical));
+  EXPECT_THAT(places(), ElementsAre(nullptr, nullptr, &flag));
+  EXPECT_FALSE(records.getField("NONE", continuous, discrete, categorical));
+
+  Messages messages;
+  EXPECT_THAT(records.bindFields({"X", "X", "X"}), ElementsAre(&text, &amount, nullptr));
+  EXPECT_EQ(messages.take(), 2009);
+
+  auto &many = records.addField(std::make_unique<QRVMultiNumericField>("MANY"));
+  EXPECT_THAT(records.getMultiValuedFields(), ElementsAre(&many));
+}
+
+TEST(DataInput, TakesMissingValuesAsValidOnRequest) {
+  auto records = std::make_unique<Records>(std::vector<std::vector<Records::Value>>{{std::nullopt}});
+  const auto &number = records->add<QRVNumericField>("N", QRV_NUMERIC);
+  QRVDataInput *source = records.get();
+  QRVInputFilter filter(std::move(records));
+  EXPECT_EQ(filter.getLowerLevelInput(), source);
+  EXPECT_EQ(filter.getInputType(), QRVDataInput::INPUT_FILTER);
+  filter.open();
+  filter.getNextRecord();
+  EXPECT_EQ(number.getIndexValue(), QRVField::MissingValue);
+  filter.allValuesAreValid(true);
+  EXPECT_TRUE(number.isValidValue());
+  EXPECT_EQ(number.getIndexValue(), 0);
+}
+
+namespace {
+
+// Ten times another field. It notes a letter for each state that it is told.
+struct Tenfold : QRVComputation<double> {
+  Tenfold(const QRVField &field, bool seesAll, std::string &letters)
+      : argument(field), nonLocal(seesAll), told(letters) {}
+  bool eval(double &result, QRV_ComputationState state) override {
+    told += "orxwc"[state];
+    result = 10 * argument.getRealValue();
+    return state == QRV_COMPUTE_RECORD;
+  }
+  bool isNonLocal() const override { return nonLocal; }
+
+  const QRVField &argument;
+  bool nonLocal;
+  std::string &told;
+};
+
+struct IsNot20 : QRVRecordCondition {
+  explicit IsNot20(const QRVField &tested) : field(tested) {}
+  bool eval() const override { return field.getRealValue() != 20; }
+  const QRVField &field;
+};
+
+}  // namespace
+
+TEST(DataInput, ComputesFieldsBeforeItFiltersAndCountsRecords) {
+  const struct {
+    bool isNonLocal, hasFilter;
+    long maximum;
+    std::vector<double> values;  // after the first two records are skipped
+    const char *told;
+  } cases[] = {
+      {false, false, -1, {30, 40, 50}, "orrrwc"},
+      {true, false, -1, {30, 40, 50}, "orrrrrwc"},
+      {false, true, 3, {40}, "orrrrwc"},
+      {true, true, -1, {40, 50}, "orrxrrrwc"},
+      {false, false, 1, {}, "owc"},
+      {false, false, 0, {}, "owc"},
+  };
+  for (const auto &[isNonLocal, hasFilter, maximum, values, told] : cases) {
+    SCOPED_TRACE(told);
+    Records records({{"1"}, {"2"}, {"3"}, {"4"}, {"5"}});
+    const auto &number = records.add<QRVNumericField>("N", QRV_NUMERIC);
+    std::string letters;
+    auto field = std::make_unique<QRVNumericField>("TENFOLD");
+    field->setComputation(std::make_unique<Tenfold>(number, isNonLocal, letters));
+    records.addComputedField(std::move(field));
+    EXPECT_EQ(records.findComputedField("N"), nullptr);
+    const QRVField &computed = *records.findComputedField("TENFOLD");
+    if (hasFilter) records.setRecordFilter(std::make_unique<IsNot20>(computed));
+    records.setMaxNbRecords(maximum);
+
+    records.open();
+    EXPECT_EQ(records.skipRecord(2), maximum != 0);
+    std::vector<double> read;
+    while (records.getNextRecord()) read.push_back(computed.isValidValue() ? computed.getRealValue() : -1);
+    EXPECT_EQ(read, values);
+    EXPECT_EQ(records.getState(), QRVDataInput::END_OF_DATA);
+    records.rewind();
+    records.close();
+    records.close();
+    EXPECT_EQ(letters, told);
+  }
+}

@@ -33,7 +33,8 @@ private:
   }
   bool getNextRecord2() override {
     if (!skipRecord2(1)) return false;
-    for (size_t i = 0; i < ivFields.size(); ++i) setValue(*ivFields[i], ivRecords[ivNext - 1][i]);
+    for (size_t i = 0; i < ivFields.size(); ++i)
+      if (!ivFields[i]->isComputed()) setValue(*ivFields[i], ivRecords[ivNext - 1][i]);
     return true;
   }
   bool skipRecord2(long count) override {
@@ -63,6 +64,7 @@ class Messages {
 public:
   Messages() { QRVMsg::init({.errorFile = "NONE"}); }
   ~Messages() { QRVMsg::exit(); }
+  std::string text() const { return QRVMsg::getInstance()->currentError().text.c_str(); }
   // The number of the message raised since the last call, 0 for none.
   int32_t take() {
     const int32_t number = QRVMsg::getInstance()->currentError().number;

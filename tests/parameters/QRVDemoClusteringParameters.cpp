@@ -1,6 +1,7 @@
 #include "QRVDemoClusteringParameters.h"
 
 #include "QRVStatisticsFilter.h"
+#include "QRVUDiagnostics.h"
 #include "messaging/messaging.h"
 
 using testing::ElementsAre;
@@ -208,6 +209,46 @@ TEST_F(ClusteringParametersTest, StatisticsCountTheRowsThatTheTaskWants) {
   EXPECT_EQ(amount.getContStatistics()->getMean(), 100.5);
   EXPECT_THAT(amount.getContStatistics()->getFrequencies(),
               ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
+}
+
+TEST_F(ClusteringParametersTest, AnEntryMeansTheNextFieldOfItsNameThatIsNotSupplementary) {
+  const std::string field = R"(<MiningField name="SEX" type="categorical"/>)";
+  const std::string entry = R"(<FieldUsageEntry field="SEX" usageType="supplementary"/>)";
+  short rc = 0;
+  QRVDemoClusteringParameters parameters(
+      rc, changed(changed(std::string(cvTask), {field, field + field}), {entry, entry + entry + entry}),
+      connection);
+  ASSERT_EQ(rc, 0) << contentOf(errorLog);
+  std::vector<bool> areSupplementary;
+  for (const auto &settings : parameters.ivClusteringFields)
+    areSupplementary.push_back(settings.isSupplementary());
+  EXPECT_THAT(areSupplementary, ElementsAre(false, false, true, true, false));
+}
+
+TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
+  short rc = 0;
+  EXPECT_EQ(QRVDemoClusteringParameters(rc, std::string(cvTask), connection).ivVersion, "7.2");
+  QRVDemoClusteringParameters parameters(rc, changed(std::string(cvTask), {"type=", "version=\"8\" type="}),
+                                         connection);
+  EXPECT_EQ(parameters.ivVersion, "8");
+  EXPECT_EQ(parameters.ivDataCursor->getLocator(), QRVString(database.schema() + ".PEOPLE"));
+  EXPECT_EQ(parameters.ivKernelKind, 12);
+  parameters.ivKernelKind = QRV_NO_KERNEL;
+  EXPECT_LT(parameters.checkParameters(), 0);
+  EXPECT_THAT(contentOf(errorLog), testing::HasSubstr("E 2610"));
+}
+
+TEST_F(ClusteringParametersTest, AFailedAssertionBecomesAMessage) {
+  QRVMiningParameters__initDacc();
+  qrvSetAssertHandler(nullptr)("a < b", "file.cpp", 7);
+  EXPECT_THAT(contentOf(errorLog),
+              testing::HasSubstr("E 2184: An internal check failed: a < b (file.cpp, line 7)"));
+}
+
+TEST(MiningParameters, KeepTheFirstOfEqualTexts) {
+  std::vector<QRVString> texts = {"b", "a", "b", "c", "a"};
+  QRVMiningParameters::removeDublicateStrings(texts);
+  EXPECT_THAT(texts, ElementsAre("b", "a", "c"));
 }
 
 TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {

@@ -2,25 +2,62 @@
 
 #include <algorithm>
 
-void QRVInStatisticsFilter::setWithStatistics(const std::vector<QRVField *> &fields) {
+// ---- Fields -----------------------------------------------------------------------------------------------
+
+void QRVInStatisticsFilter::defineStatsFields(const std::vector<QRVField *> &fields) {
   ivContinuousFields.clear();
   ivDiscreteFields = fields;
-  moveContinuousFields();
-  ivFieldsChosen = true;
+  cleanupChangesToCont();
+  ivStatsFieldsDefined = true;
 }
 
+void QRVInStatisticsFilter::setWithStatistics(const Names &names) {
+  std::vector<QRVField *> fields;
+  for (QRVField *field : getFields(names))
+    if (std::ranges::find(fields, field) == fields.end()) fields.push_back(field);  // or it would count twice
+  defineStatsFields(fields);
+  ivWithStatistics = true;
+}
+
+void QRVInStatisticsFilter::stateChangedToCont(QRVNumericField &field) {
+  std::erase(ivDiscreteFields, &field);
+  if (std::ranges::find(ivContinuousFields, &field) == ivContinuousFields.end())
+    ivContinuousFields.push_back(&field);
+  if (field.getContStatistics() && !field.getContStatistics()->isComplete()) ivStatsComplete = false;
+}
+
+void QRVInStatisticsFilter::cleanupChangesToCont() {
+  for (QRVField *field : std::vector(ivDiscreteFields))
+    if (field->getFieldType() == QRV_CONTINUOUS) stateChangedToCont(static_cast<QRVNumericField &>(*field));
+}
+
+short QRVInStatisticsFilter::updateStatsFields(QRVFieldsStatistics &statistics) {
+  const short rc = statistics.updateFields(ivContinuousFields, ivDiscreteFields);
+  cleanupChangesToCont();  // also after a failure some may have turned continuous
+  if (std::ranges::any_of(ivContinuousFields, &QRVNumericField::secondPassNeeded)) ivStatsComplete = false;
+  return rc;
+}
+
+// ---- Passes -----------------------------------------------------------------------------------------------
+
 short QRVInStatisticsFilter::open() {
-  if (!ivFieldsChosen) setWithStatistics(getFields());
-  for (QRVNumericField *field : ivContinuousFields) field->initContStatistics();
-  for (QRVField *field : ivDiscreteFields) field->initDiscrStatistics();
+  if (!ivStatsFieldsDefined) defineStatsFields(getFields());
+  if (ivWithStatistics) initStatistics();
+  return ivInput.open();
+}
+
+void QRVInStatisticsFilter::initStatistics() {
+  for (QRVNumericField *field : ivContinuousFields)
+    if (!ivStatsAreInitialized || !field->getContStatistics()) field->initContStatistics();
+  for (QRVField *field : ivDiscreteFields)
+    if (!ivStatsAreInitialized || !field->getDiscrStatistics()) field->initDiscrStatistics();
   ivNbPasses = 0;
   ivStatsComplete = false;
-  return ivInput.open();
 }
 
 bool QRVInStatisticsFilter::getNextRecord() {
   if (!ivInput.getNextRecord()) return false;
-  if (!ivStatsComplete) updateStatistics();
+  if (isGathering()) updateStatistics();
   return true;
 }
 
@@ -32,20 +69,11 @@ void QRVInStatisticsFilter::updateStatistics() {
   for (QRVNumericField *field : ivContinuousFields) field->updateContStatistics();
   bool anyTurnedContinuous = false;
   for (QRVField *field : ivDiscreteFields) anyTurnedContinuous |= field->updateDiscrStatistics();
-  if (anyTurnedContinuous) moveContinuousFields();
+  if (anyTurnedContinuous) cleanupChangesToCont();
 }
 
-// Numeric fields leave the discrete ones with the first value too many.
-void QRVInStatisticsFilter::moveContinuousFields() {
-  std::erase_if(ivDiscreteFields, [this](QRVField *field) {
-    const bool isContinuous = field->getFieldType() == QRV_CONTINUOUS;
-    if (isContinuous) ivContinuousFields.push_back(static_cast<QRVNumericField *>(field));
-    return isContinuous;
-  });
-}
-
-void QRVInStatisticsFilter::endPass() {
-  if (ivStatsComplete) return;
+void QRVInStatisticsFilter::gatherStats() {
+  if (!isGathering()) return;
   if (++ivNbPasses == 1) {
     for (QRVNumericField *field : ivContinuousFields) field->completeContStatistics();
     for (QRVField *field : ivDiscreteFields) field->completeDiscrStatistics();
@@ -56,12 +84,12 @@ void QRVInStatisticsFilter::endPass() {
 }
 
 short QRVInStatisticsFilter::rewind() {
-  endPass();
+  gatherStats();
   return ivInput.rewind();
 }
 
 void QRVInStatisticsFilter::close() {
-  endPass();
+  gatherStats();
   ivInput.close();
 }
 

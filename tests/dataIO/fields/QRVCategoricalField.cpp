@@ -88,3 +88,93 @@ TEST(CategoricalField, KeepsTheDescriptionsThatItIsGiven) {
   EXPECT_EQ(field.getDescriptionOfIndex(1), "M");
   EXPECT_EQ(field.getDescriptionOfIndex(2), std::nullopt);
 }
+
+TEST(CategoricalField, FitsItsValuesToItsWidth) {
+  QRVCategoricalField field("JOB", 4, QRV_CATEGORICAL);
+  const auto put = [&field] {
+    std::string place = "#########";
+    EXPECT_EQ(field.putValue(place, true), field.getFieldWidth());
+    return place;
+  };
+  field.setValue("painter");
+  EXPECT_EQ(put(), "pain#####");
+  field.setStringValue("painter");
+  EXPECT_EQ(put(), "    #####");
+  field.setValueN("baker ", true);
+  EXPECT_EQ(field.getValue(), "baker");
+  EXPECT_EQ(put(), "baker ###");
+  field.setReplacementOfMissingValues("none");
+  field.setValidity(false);
+  EXPECT_EQ(put(), "      ###");
+}
+
+TEST(CategoricalField, FindsAValueAgainByItsStableIndex) {
+  QRVCategoricalField field("JOB");
+  std::vector<int32_t> kept;
+  for (const char *value : {"a", "", "b", "a"}) {
+    field.setValue(value);
+    kept.push_back(field.getStableIndex());
+  }
+  EXPECT_THAT(kept, ElementsAre(0, QRVField::MissingValue, 1, 0));
+  EXPECT_EQ(field.getNbValues(), 0);
+
+  const auto indexes = [&] {
+    std::vector<long> all;
+    for (const int32_t stableIndex : {1, -2, 0, 1, 7}) {
+      field.setValueByStableIndex(stableIndex);
+      all.push_back(field.getIndexValue());
+    }
+    return all;
+  };
+  EXPECT_THAT(indexes(), ElementsAre(0, -2, 1, 0, -2));
+  field.setValueRange({"a"});
+  EXPECT_THAT(indexes(), ElementsAre(-1, -2, 0, -1, -2));
+  field.setValueByStableIndex(1);
+  EXPECT_EQ(field.getStringValueStable(), "b");
+}
+
+TEST(CategoricalField, GoesBetweenValuesAndIndexes) {
+  QRVCategoricalField field("JOB");
+  field.setValueRange({"a", "7"});
+  field.setDescriptions({"artist"});
+  field.setValueByIndex(1);
+  EXPECT_EQ(field.getValue(), "7");
+  field.setValueByIndex(2);
+  EXPECT_FALSE(field.isValidValue());
+  EXPECT_EQ(field.getStringWithIndex(2), std::nullopt);
+  EXPECT_EQ(field.getDescriptionOfValue("a"), "artist");
+  EXPECT_EQ(field.getDescriptionOfValue("z"), "z");
+  EXPECT_EQ(field.getIndexValue(*QRVNumericField::constant(7)), 1);
+  EXPECT_EQ(field.getIndexValue(QRVCategoricalField("NO VALUE")), QRVField::MissingValue);
+
+  EXPECT_EQ(field.getRangeIndexValue("z"), QRVField::UnknownValue);
+  field.openValueRange();
+  EXPECT_EQ(field.getIndexValue(*QRVCategoricalField::constant("z")), QRVField::UnknownValue);
+  EXPECT_EQ(field.getRangeIndexValue("z"), 2);
+  EXPECT_THAT(field.getAllRealValues(), ElementsAre(0, 1, 2));
+}
+
+TEST(CategoricalField, MergesFrequenciesUpToItsMaximum) {
+  Messages messages;
+  QRVCategoricalField field("JOB"), other("JOB");
+  field.setValueRange({"a"});
+  field.setMaxNbOfDiscreteValues(2);
+  ASSERT_EQ(field.setStatistics({1}, 0, 1), 0);
+  other.setValueRange({"b", "c", "a", "d"});
+  ASSERT_EQ(other.setStatistics({2, 4, 8, 16}, 32, 100), 0);
+
+  EXPECT_EQ(field.mergeWith(other), 0);
+  EXPECT_EQ(messages.take(), 2700);
+  EXPECT_FALSE(field.hasCompleteStatistics());
+  EXPECT_THAT(field.getDiscrStatistics()->frequencies, ElementsAre(9, 2));
+  EXPECT_EQ(field.getDiscrStatistics()->outOfRange, 52);
+  EXPECT_EQ(field.getDiscrStatistics()->missing(), 38);
+
+  // The value that was one too many has no frequency of its own.
+  EXPECT_EQ(field.setStatistics({1, 2, 4}, 8, 20), 0);
+  EXPECT_THAT(field.getDiscrStatistics()->frequencies, ElementsAre(1, 2));
+  EXPECT_EQ(field.getDiscrStatistics()->outOfRange, 12);
+
+  EXPECT_LT(field.mergeWith(QRVCategoricalField("job")), 0);
+  EXPECT_EQ(messages.take(), 2060);
+}

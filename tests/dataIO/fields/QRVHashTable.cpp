@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 TEST(HashTable, NumbersItsValuesInTheOrderInWhichTheyCome) {
   QRVHashTable texts(QRVHashTable::TEXTS), numbers(QRVHashTable::NUMBERS);
   for (int round = 0; round < 2; ++round)
@@ -26,4 +28,18 @@ TEST(HashTable, FindsAValueInEitherFormAndAddsNone) {
   EXPECT_EQ(texts.lookup(""), QRVHashTable::Unknown);
   EXPECT_EQ(numbers.lookup(2.0), QRVHashTable::Unknown);
   EXPECT_EQ(texts.numberOfValues(), 1);
+}
+
+TEST(HashTable, KeepsLongWholeNumbersApartAndShowsWhatItHas) {
+  QRVHashTable texts(QRVHashTable::TEXTS);
+  EXPECT_EQ(texts.convert(1'000'000'000'000'000'001), 0);
+  EXPECT_EQ(texts.lookup(1'000'000'000'000'000'002), QRVHashTable::Unknown);
+  EXPECT_EQ(texts.convert("b"), 1);
+  EXPECT_EQ(texts.gen_map(), (std::vector<std::string>{"1000000000000000001", "b"}));
+  EXPECT_EQ(texts.original(2), nullptr);
+  EXPECT_EQ(texts.original(-1), nullptr);
+  EXPECT_EQ(texts.originalReal(0), nullptr);
+  std::ostringstream out;
+  texts.display(out);
+  EXPECT_EQ(out.str(), "2 items. \n(1000000000000000001 -> 0)\t(b -> 1)\t\n");
 }

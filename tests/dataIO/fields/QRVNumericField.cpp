@@ -46,7 +46,8 @@ TEST(NumericField, TreatsValuesOutsideItsLimits) {
   Messages messages;
   QRVNumericField field("AGE");
   field.setOutlierTreatment(QRV_AS_MISSING);
-  field.setLimits(20, 10);
+  field.setLimits(1234567.5, 10);
+  EXPECT_THAT(messages.text(), testing::HasSubstr("1.23457e+06"));
   EXPECT_EQ(messages.take(), 1293);
   EXPECT_EQ(field.getOutlierValueOfValue(9), 9);  // there are no limits
 
@@ -81,6 +82,9 @@ TEST(NumericField, SumsUpWhatWasCounted) {
   angle.initDiscrStatistics();
   count(angle, {350, 350, 10, 350});
   EXPECT_EQ(angle.numericStats()->mean, 355);
+  angle.initDiscrStatistics();
+  count(angle, {10, 10, 10, 190});  // half a cycle away stays where it is
+  EXPECT_EQ(angle.numericStats()->mean, 55);
 }
 
 // The engine may decide so after a whole pass. More than two of a hundred values lie far outside here.
@@ -104,4 +108,64 @@ TEST(NumericField, TurnsContinuousWithAllItsFrequencies) {
   long sum = 0;
   for (const long frequency : statistics.getFrequencies()) sum += frequency;
   EXPECT_EQ(sum, 42);
+}
+
+TEST(NumericField, TurnsContinuousWithoutTheValuesThatNeverCame) {
+  QRVNumericField field("SIZE");
+  field.initStatistics();
+  count(field, {1, 2, 3});
+  field.setValueRange({1, 2, 3, 1000});
+  field.forceContinuous();
+  EXPECT_EQ(field.getContStatistics()->getMaximum(), 3);
+  EXPECT_EQ(field.getNbValues(), -1);
+}
+
+TEST(NumericField, WritesItsValueInItsWidth) {
+  Messages messages;
+  QRVNumericField field("SIZE", 4, QRV_NUMERIC);
+  const struct {
+    double value;
+    size_t room;
+    const char *written;
+    long result;
+    int32_t message;
+  } cases[] = {
+      {2.5, 6, "2.5 ##", 4, 0},     {3.14159, 6, "3.14##", 4, 0},
+      {3.14159, 3, "3.1", 3, 0},    {QRVNumericField::MissingMarker, 6, "    ##", 4, 0},
+      {1e6, 6, "    ##", -1, 2215}, {1e6, 6, "    ##", -1, 0},
+  };
+  for (const auto &[value, room, written, result, message] : cases) {
+    std::string place(room, '#');
+    field.setValueAndValidate(value);
+    EXPECT_EQ(field.getValueOrMarker(), value);
+    EXPECT_EQ(field.putValue(place, true), result) << value;
+    EXPECT_EQ(place, written);
+    EXPECT_EQ(messages.take(), message) << value;
+  }
+
+  const QRVLocale own = QRVString::getDefaultLocale();
+  QRVString::setDefaultLocale("de", "DE");
+  std::string place = "####";
+  field.setPrecision(2);
+  field.setValue(3.14159);
+  field.putValue(place, false);
+  QRVString::setDefaultLocale(own);
+  EXPECT_EQ(place, "3,1 ");
+}
+
+TEST(NumericField, GoesBetweenValuesAndIndexes) {
+  QRVNumericField field("SIZE");
+  field.setValueRange({5, 50});
+  field.setDescriptions({"small"});
+  field.setLimits(0, 10);
+  field.setOutlierTreatment(QRV_AS_MISSING);
+  EXPECT_EQ(field.getDescriptionOfValue(5), "small");
+  EXPECT_EQ(field.getDescriptionOfValue(6), "6");
+  EXPECT_EQ(field.setValueByIndex(0), 0);
+  EXPECT_EQ(field.getOutlierIndexValue(), 0);
+  EXPECT_EQ(field.setValueByIndex(1), 1);
+  EXPECT_EQ(field.getRealValue(), 50);
+  EXPECT_EQ(field.getOutlierIndexValue(), std::nullopt);
+  EXPECT_EQ(field.setValueByIndex(2), QRVField::UnknownValue);
+  EXPECT_FALSE(field.isValidValue());
 }

@@ -72,7 +72,7 @@ TEST(StatisticsFilter, WatchesTheChosenFieldsOnly) {
   auto &size = records.add<QRVNumericField>("SIZE", QRV_NUMERIC);
   auto &age = records.add<QRVNumericField>("AGE", QRV_NUMERIC);
   QRVInStatisticsFilter filter(records);
-  filter.setWithStatistics({&age});
+  filter.defineStatsFields({&age});
   filter.open();
   filter.skipRecord(1);
   readAll(filter);
@@ -80,4 +80,49 @@ TEST(StatisticsFilter, WatchesTheChosenFieldsOnly) {
   EXPECT_EQ(size.getDiscrStatistics(), nullptr);
   EXPECT_EQ(age.getDiscrStatistics()->totalFrequency, 1);
   EXPECT_EQ(age.getFieldType(), QRV_DISCRETE_NUMERIC);
+}
+
+TEST(StatisticsFilter, AddsToTheStatisticsThatItFindsOrLeavesThemAlone) {
+  Records records;
+  records.append({"a", "a"});
+  auto &job = records.add<QRVCategoricalField>("JOB", QRV_CATEGORICAL);
+  auto &sex = records.add<QRVCategoricalField>("SEX", QRV_CATEGORICAL);
+  QRVInStatisticsFilter filter(records);
+  filter.setWithStatistics(QRVDataInput::Names{"JOB", "NONE", "JOB"});
+  const auto countedAfterAPass = [&] {
+    filter.forEachRecord([] {});
+    return job.getDiscrStatistics()->totalFrequency;
+  };
+  EXPECT_EQ(countedAfterAPass(), 1);
+  EXPECT_EQ(countedAfterAPass(), 1);
+  filter.setStatsAreInitialized(true);
+  EXPECT_EQ(countedAfterAPass(), 2);
+  filter.setWithStatistics(false);
+  EXPECT_EQ(countedAfterAPass(), 2);
+  EXPECT_EQ(sex.getDiscrStatistics(), nullptr);
+}
+
+TEST(StatisticsFilter, CountsTheBucketsOfAFieldThatOthersFoundContinuous) {
+  Records records({{"1"}, {"9"}});
+  auto &amount = records.add<QRVNumericField>("AMOUNT", QRV_NUMERIC);
+  QRVInStatisticsFilter filter(records);
+  filter.open();
+  readAll(filter);
+  filter.rewind();
+  EXPECT_THAT(filter.getDiscrStatisticsFields(), ElementsAre(&amount));
+
+  short rc = 0;
+  QRVFieldsStatistics merged(rc, "\n1\n1\n 0\nAMOUNT\n1\n2 0 10\n1 9 15 107\n3 -1 3 - - \n");
+  ASSERT_EQ(filter.updateStatsFields(merged), 0);
+  EXPECT_THAT(filter.getContStatisticsFields(), ElementsAre(&amount));
+  readAll(filter);
+  filter.rewind();
+  EXPECT_TRUE(amount.getContStatistics()->isComplete());
+  EXPECT_THAT(amount.getContStatistics()->getFrequencies(), ElementsAre(0, 1, 1, 0));
+
+  // There is no way to other processes.
+  EXPECT_FALSE(filter.gatherMergeStatsFromSlaves(0, 1, 1) || filter.allgatherMergeStats(0, 1, 1) ||
+               filter.receiveMergedStats(0));
+  EXPECT_EQ(filter.sendStatsToMaster(0), -2);
+  EXPECT_EQ(filter.broadcastMergedStats(0, merged), -2);
 }

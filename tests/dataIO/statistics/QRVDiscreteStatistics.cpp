@@ -1,5 +1,7 @@
 #include "QRVDiscreteStatistics.h"
 
+#include <sstream>
+
 #include "QRVCategoricalField.h"
 #include "dataIO/records.h"
 
@@ -28,4 +30,16 @@ TEST(DiscreteStatistics, RefuseStoredCountsThatCannotBeRight) {
   EXPECT_LT(field.setStatistics({.frequencies = {1, 2, 3}}), 0);
   EXPECT_EQ(messages.take(), 2050);
   EXPECT_EQ(field.getDiscrStatistics()->getMode(), 1);
+}
+
+TEST(DiscreteStatistics, ShowWhatIsLeftAfterARemoval) {
+  QRVDiscreteStatistics statistics;
+  ASSERT_EQ(statistics.set({1, 7}, 2, 11, ""), 0);
+  statistics.updateRemove(0, true);
+  EXPECT_EQ(statistics.getNumberOfValues(), 1);
+  std::ostringstream out;
+  out << statistics;
+  EXPECT_EQ(out.str(),
+            "Total frequency:    10\nSum of frequencies: 7\nComplete:           1\n"
+            "Out of range freq.: 2\nMost frequent index:1\n0: 0\n1: 7\n");
 }
