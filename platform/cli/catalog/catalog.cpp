@@ -7,14 +7,15 @@ namespace hrx {
 
 namespace {
 
-// Both catalogs tell the same under different names: what they tell ...
+// Both catalogs tell the same under different names, and each has the columns of all editions that use it.
+// What they tell ...
 constexpr const char *columns = R"(
-    SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema, codePage, 0
+    SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema, codePage, 0,
+           iif(codePage = 0 AND colType IN ('CHAR', 'VARCHAR', 'LONGVAR'), 'B', '')
     FROM hrx_columns)";
 // The first column stands for its table.
-constexpr const char *tables = R"(
-    SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)
-    FROM hrx_columns WHERE position = 0)";
+constexpr const char *tables = "SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)";
+constexpr const char *fromTables = " FROM hrx_columns WHERE position = 0";
 // The indexes that SQLite makes for a key have names that nobody else may use.
 constexpr const char *indexes = R"(
     SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
@@ -22,8 +23,15 @@ constexpr const char *indexes = R"(
            CASE WHEN i.origin = 'pk' OR i.name = 'PK_' || t.tableName THEN 'P' WHEN i."unique" THEN 'U' ELSE 'D' END,
            (SELECT group_concat(iif("desc", '-', '+') || name, '')
             FROM pragma_index_xinfo(i.name, t.creator) WHERE key),
-           -1, 'REG', -1, 0, 'Y'
+           -1, 'REG', -1, 0, 'Y', '', ''
     FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0)";
+// These two are joined with the indexes. The limit makes SQLite read them once, and not anew for each row.
+constexpr const char *keys = R"(
+    SELECT t.creator, replace(i.name, 'sqlite_autoindex_', 'SQL_'), k.name, k.seqno + 1, iif(k."desc", 'D', 'A')
+    FROM hrx_columns t CROSS JOIN pragma_index_list(t.tableName, t.creator) i
+         CROSS JOIN pragma_index_xinfo(i.name, t.creator) k
+    WHERE t.position = 0 AND k.key LIMIT -1)";
+constexpr const char *indexParts = "SELECT CREATOR, NAME, 0, 1, 1 FROM SYSINDEXES LIMIT -1";
 
 // ... and the names.
 struct CatalogTable {
@@ -32,21 +40,23 @@ struct CatalogTable {
 const CatalogTable catalogTables[] = {
     {"SYSVYK.SYSCOLUMNS",
      "NAME, TBNAME, TBCREATOR, COLNO, COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA,"
-     " CODEPAGE, PARTKEYSEQ",
+     " CODEPAGE, PARTKEYSEQ, FOREIGNKEY",
      columns},
     {"SYSCAT.COLUMNS",
      "COLNAME, TABNAME, TABSCHEMA, COLNO, COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA,"
-     " CODEPAGE, PARTKEYSEQ",
+     " CODEPAGE, PARTKEYSEQ, FOREIGNKEY",
      columns},
-    {"SYSVYK.SYSTABLES", "NAME, CREATOR, TYPE, TBSPACE", tables},
-    {"SYSCAT.TABLES", "TABNAME, TABSCHEMA, TYPE, TBSPACE", tables},
+    // No table is in a node group of its own, and on the mainframe even a view names a table space.
+    {"SYSVYK.SYSTABLES", "NAME, CREATOR, TYPE, TBSPACE, NGNAME, TSNAME, DBNAME",
+     std::string(tables) + ", NULL, 'TABLES', 'HRXDB04'" + fromTables},
+    {"SYSCAT.TABLES", "TABNAME, TABSCHEMA, TYPE, TBSPACE", std::string(tables) + fromTables},
     {"SYSVYK.SYSINDEXES",
      "NAME, CREATOR, TBNAME, TBCREATOR, COLCOUNT, UNIQUERULE, COLNAMES,"
-     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS",
+     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS, BPOOL, CLOSERULE",
      indexes},
     {"SYSCAT.INDEXES",
      "INDNAME, INDSCHEMA, TABNAME, TABSCHEMA, COLCOUNT, UNIQUERULE, COLNAMES,"
-     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS",
+     " UNIQUE_COLCOUNT, INDEXTYPE, PCTFREE, MINPCTUSED, REVERSE_SCANS, BPOOL, CLOSERULE",
      indexes},
     // SQLite cannot declare a distinct type.
     {"SYSVYK.SYSDATATYPES", "SCHEMA, NAME, SOURCETYPE, LENGTH, SCALE", "SELECT '', '', '', 0, 0 WHERE 0"},
@@ -56,6 +66,15 @@ const CatalogTable catalogTables[] = {
     {"SYSVYK.SYSTABLESPACES", "TBSPACE", "SELECT 'TABLES'"},
     {"SYSCAT.TABLESPACES", "TBSPACE, NGNAME", "SELECT 'TABLES', 'NODES'"},
     {"SYSCAT.NODEGROUPDEF", "NGNAME, NODENUM, IN_USE", "SELECT 'NODES', 0, 'Y'"},
+    {"SYSVYK.SYSNODEGROUPDEF", "NGNAME, NODENUM, NODENAME, IN_USE", "SELECT 'NODES', 0, 'NODE0', 'Y'"},
+    // The same for the mainframe, where what is not partitioned has the one part 0.
+    {"SYSVYK.SYSTABLESPACE", "NAME, DBNAME, PARTITIONS, NTABLES, BPOOL, CLOSERULE, IMPLICIT",
+     "SELECT 'TABLES', 'HRXDB04', 0, 1, '', '', 'N'"},
+    {"SYSVYK.SYSTABLEPART", "DBNAME, TSNAME, PARTITION, PQTY, SQTY, IXCREATOR, IXNAME, LIMITKEY",
+     "SELECT 'HRXDB04', 'TABLES', 0, 1, 1, '', '', ''"},
+    {"SYSVYK.SYSKEYS", "IXCREATOR, IXNAME, COLNAME, COLSEQ, ORDERING", keys},
+    {"SYSVYK.SYSINDEXPART", "IXCREATOR, IXNAME, PARTITION, PQTY, SQTY", indexParts},
+    {"SYSVYK.SYSSTOGROUP", "NAME", "SELECT '' WHERE 0"},
 };
 
 }  // namespace

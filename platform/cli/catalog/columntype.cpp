@@ -25,6 +25,9 @@ constexpr KnownType knownTypes[] = {
     {"CHAR", "CHAR", "CHARACTER", SQL_CHAR, 1, true},
     {"VARCHAR", "VARCHAR", "VARCHAR", SQL_VARCHAR, textLength, true},
     {"LONG VARCHAR", "LONGVAR", "LONG VARCHAR", SQL_LONGVARCHAR, 32700, false},
+    {"GRAPHIC", "GRAPHIC", "GRAPHIC", SQL_GRAPHIC, 1, true},
+    {"VARGRAPHIC", "VARG", "VARGRAPHIC", SQL_VARGRAPHIC, textLength, true},
+    {"LONG VARGRAPHIC", "LONGVARG", "LONG VARGRAPHIC", SQL_LONGVARGRAPHIC, 16350, false},
     {"SMALLINT", "SMALLINT", "SMALLINT", SQL_SMALLINT, 2, false},
     {"INTEGER", "INTEGER", "INTEGER", SQL_INTEGER, 4, false},
     {"BIGINT", "BIGINT", "BIGINT", SQL_BIGINT, 8, false},
@@ -37,6 +40,7 @@ constexpr KnownType knownTypes[] = {
     {"TIMESTAMP", "TIMESTMP", "TIMESTAMP", SQL_TIMESTAMP, 10, false},
     {"BLOB", "BLOB", "BLOB", SQL_BLOB, longest, true},
     {"CLOB", "CLOB", "CLOB", SQL_CLOB, longest, true},
+    {"DBCLOB", "DBCLOB", "DBCLOB", SQL_DBCLOB, longest, true},
 };
 
 struct Synonym {

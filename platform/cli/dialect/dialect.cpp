@@ -27,6 +27,34 @@ constexpr struct {
     {"CURRENT TIMESTAMP", "CURRENT_TIMESTAMP"},
 };
 
+// Clauses that tell where and how a table, an index or a table space is stored. There is one place here, and one
+// way: they are read and dropped.
+enum class Operand { None, Name, Number, List };
+constexpr struct {
+  std::string_view words;
+  Operand operand;
+} storageClauses[] = {
+    {"IN DATABASE", Operand::Name},
+    {"IN", Operand::Name},
+    {"PARTITIONING KEY", Operand::List},
+    {"NOT LOGGED INITIALLY", Operand::None},
+    {"INCLUDE", Operand::List},
+    {"CLUSTER", Operand::None},
+    {"PCTFREE", Operand::Number},
+    {"MINPCTUSED", Operand::Number},
+    {"ALLOW REVERSE SCANS", Operand::None},
+    {"DISALLOW REVERSE SCANS", Operand::None},
+    {"NUMPARTS", Operand::Number},
+    {"USING STOGROUP", Operand::Name},
+    {"PRIQTY", Operand::Number},
+    {"SECQTY", Operand::Number},
+    {"BUFFERPOOL", Operand::Name},
+    {"CLOSE YES", Operand::None},
+    {"CLOSE NO", Operand::None},
+};
+
+constexpr std::string_view doNothing = "SELECT 0 WHERE 0";
+
 // What can follow the type of a column.
 constexpr std::string_view columnOptions[] = {"NOT",     "NULL",      "DEFAULT",    "WITH",
                                               "PRIMARY", "UNIQUE",    "CHECK",      "CONSTRAINT",
@@ -97,7 +125,8 @@ public:
   std::string run() {
     ivIsDefinition = sees("CREATE") || sees("ALTER");
     ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
-    if (skips("SET CURRENT DEGREE =")) return "SELECT 0 WHERE 0";  // there is but one degree of parallelism
+    if (skips("SET CURRENT DEGREE ="))
+      return std::string(doNothing);  // there is but one degree of parallelism
     if (skips("COMMENT ON TABLE")) {
       comment();
     } else if (sees("CREATE TABLE")) {
@@ -106,6 +135,8 @@ public:
       createIndex();
     } else if (skips("ALTER TABLE")) {
       alterTable();
+    } else if (skips("CREATE TABLESPACE") || skips("DROP TABLESPACE")) {
+      tableSpace();
     }
     while (token().kind != Token::End) expression();
     return ivText;
@@ -185,6 +216,45 @@ private:
       if (!isOneOf(token(), tableConstraints)) column();
       while (!endsColumn()) expressionInParentheses();
     } while (token().is(","));
+    if (token().is(")")) copy();
+    skipStorageClauses();
+  }
+
+  void tableSpace() {
+    const std::string name = takeName().text();
+    skipStorageClauses();
+    if (token().kind != Token::End && !token().is(";"))
+      throw DatabaseError("42601", "The table space " + name + " has no clause " + std::string(token().text));
+    write(doNothing);
+  }
+
+  void skipStorageClauses() {
+    while (skipsStorageClause()) {
+    }
+  }
+
+  bool skipsStorageClause() {
+    for (const auto &[words, operand] : storageClauses) {
+      if (!skips(words)) continue;
+      if (operand == Operand::Name) takeName();
+      if ((operand == Operand::Number && token().kind != Token::Number) ||
+          (operand == Operand::List && !token().is("(")))
+        throw DatabaseError("42601", "Something is missing behind " + std::string(words));
+      if (operand == Operand::Number) ++ivAt;
+      if (token().is("(")) skipList();  // of columns, or of partitions
+      return true;
+    }
+    return false;
+  }
+
+  void skipList() {
+    size_t depth = 0;
+    do {
+      if (token().kind == Token::End) throw DatabaseError("42601", "A parenthesis is never closed.");
+      if (token().is("(")) ++depth;
+      if (token().is(")")) --depth;
+      ++ivAt;
+    } while (depth > 0);
   }
 
   void column() {
@@ -237,6 +307,8 @@ private:
     const QualifiedName table = takeName();
     if (!table.schema.empty()) index.schema = table.schema;
     write(index.text() + " ON " + delimited(table.name));
+    if (token().is("(")) expressionInParentheses();
+    skipStorageClauses();
   }
 
   void alterTable() {
@@ -246,6 +318,7 @@ private:
             delimited(table.name));
       return;
     }
+    if (skips("ACTIVATE NOT LOGGED INITIALLY")) return write("SELECT 0 FROM " + table.text() + " WHERE 0");
     write("ALTER TABLE " + table.text());
     if (!sees("ADD")) return;
     copy();
@@ -267,6 +340,7 @@ private:
       if (!phrase.ours.empty()) write(phrase.ours);
       return;
     }
+    if (convertsColumnToText() || takesGraphicConstant()) return;
     // SQLite keeps the text of a view, and refuses the file to users of another name when ours is in it.
     if (ivIsStored && isName(token()) && nameOf(token()) == ivSchema && token(1).is(".")) {
       ivAt += 2;
@@ -275,6 +349,26 @@ private:
     const bool ignoresTrailingBlanks = isCompared();
     copy();
     if (ignoresTrailingBlanks) write("COLLATE RTRIM");
+  }
+
+  // CHAR ("COLUMN"). With any other argument it stays SQLite's function, which makes a character of a number.
+  bool convertsColumnToText() {
+    if (!sees("CHAR (") || token(2).kind != Token::QuotedName || !token(3).is(")")) return false;
+    write("CAST(" + std::string(token(2).text) + " AS TEXT)");
+    ivAt += 4;
+    return true;
+  }
+
+  // G'text' is a text like any other, without the control characters that may enclose it.
+  bool takesGraphicConstant() {
+    const bool touchesText =
+        token(1).text.starts_with('\'') && token(1).text.data() == token().text.data() + 1;
+    if (!token().is("G") || !touchesText) return false;
+    std::string text(token(1).text);
+    std::erase_if(text, [](char c) { return c == '\x0E' || c == '\x0F'; });
+    write(text + " COLLATE RTRIM");
+    ivAt += 2;
+    return true;
   }
 
   static bool isTextValue(const Token &token) { return token.text.starts_with('\'') || token.is("?"); }

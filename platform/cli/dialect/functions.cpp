@@ -1,5 +1,8 @@
 #include "functions.h"
 
+#include <cinttypes>
+#include <cstdio>
+
 #include "errors.h"
 #include "moment.h"
 
@@ -43,6 +46,43 @@ int64_t days(const Moment &moment) {
 }
 int64_t midnightSeconds(const Moment &moment) {
   return moment.value.hour * 3600 + moment.value.minute * 60 + moment.value.second;
+}
+template <auto Part>
+int64_t partOf(const Moment &moment) {
+  return moment.value.*Part;
+}
+
+// ---- Conversions; what has no such form comes back as it is, like a faulty date ---------------------------
+
+void asItIs(sqlite3_context *call, int, sqlite3_value **values) {
+  sqlite3_result_value(call, values[0]);
+}
+
+void asFloat(sqlite3_context *call, int count, sqlite3_value **values) {
+  const int type = sqlite3_value_numeric_type(values[0]);
+  if (type != SQLITE_INTEGER && type != SQLITE_FLOAT) return asItIs(call, count, values);
+  sqlite3_result_double(call, sqlite3_value_double(values[0]));
+}
+
+// Without the sign, and ten at least, as an INTEGER has them.
+void asDigits(sqlite3_context *call, int count, sqlite3_value **values) {
+  if (sqlite3_value_numeric_type(values[0]) != SQLITE_INTEGER) return asItIs(call, count, values);
+  const int64_t number = sqlite3_value_int64(values[0]);
+  const auto bits = static_cast<uint64_t>(number);
+  char digits[24];
+  std::snprintf(digits, sizeof digits, "%010" PRIu64, number < 0 ? 0 - bits : bits);
+  sqlite3_result_text(call, digits, -1, SQLITE_TRANSIENT);
+}
+
+void asBlob(sqlite3_context *call, int count, sqlite3_value **values) {
+  if (sqlite3_value_type(values[0]) != SQLITE_TEXT) return asItIs(call, count, values);
+  const unsigned char *text = sqlite3_value_text(values[0]);
+  if (!text) return sqlite3_result_error_nomem(call);
+  sqlite3_result_blob(call, text, sqlite3_value_bytes(values[0]), SQLITE_TRANSIENT);
+}
+
+void theOneNode(sqlite3_context *call, int, sqlite3_value **) {
+  sqlite3_result_int(call, 0);
 }
 
 }  // namespace
@@ -96,13 +136,26 @@ void defineFunction(sqlite3 *database, const std::string &name, int argumentCoun
 }
 
 void defineServerFunctions(sqlite3 *database) {
+  static constexpr struct {
+    const char *name;
+    void (*function)(sqlite3_context *, int, sqlite3_value **);
+  } functions[] = {
+      {"DAYS", numberOfMoment<days, &Moment::hasDate>},
+      {"MIDNIGHT_SECONDS", numberOfMoment<midnightSeconds, &Moment::hasTime>},
+      {"HOUR", numberOfMoment<partOf<&TIMESTAMP_STRUCT::hour>, &Moment::hasTime>},
+      {"MINUTE", numberOfMoment<partOf<&TIMESTAMP_STRUCT::minute>, &Moment::hasTime>},
+      {"SECOND", numberOfMoment<partOf<&TIMESTAMP_STRUCT::second>, &Moment::hasTime>},
+      {"FLOAT", asFloat},
+      {"DIGITS", asDigits},
+      {"BLOB", asBlob},
+      {"TIMESTAMP", asItIs},
+      {"DBCLOB", asItIs},
+      {"NODENUMBER", theOneNode},
+  };
   const int flags = SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS;
-  if (sqlite3_create_function_v2(database, "DAYS", 1, flags, nullptr, numberOfMoment<days, &Moment::hasDate>,
-                                 nullptr, nullptr, nullptr) ||
-      sqlite3_create_function_v2(database, "MIDNIGHT_SECONDS", 1, flags, nullptr,
-                                 numberOfMoment<midnightSeconds, &Moment::hasTime>, nullptr, nullptr,
-                                 nullptr)) {
-    throw failureOf(database);
+  for (const auto &[name, function] : functions) {
+    if (sqlite3_create_function_v2(database, name, 1, flags, nullptr, function, nullptr, nullptr, nullptr))
+      throw failureOf(database);
   }
 }
 

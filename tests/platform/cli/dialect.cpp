@@ -70,6 +70,49 @@ TEST(Dialect, RunsTheStatementsOfTheExtender) {
   EXPECT_EQ(answerOf(database, "SET CURRENT DEGREE = 'ANY'"), "");
 }
 
+TEST(Dialect, DropsTheClausesOfStorage) {
+  Database database(":memory:", true);
+  const struct {
+    const char *statement, *state;
+  } cases[] = {
+      {"CREATE TABLE T (A INTEGER, B INTEGER) IN \"S\" PARTITIONING KEY(\"A\" ) NOT LOGGED INITIALLY",
+       "00000"},
+      {"CREATE TABLE U (A INTEGER CHECK (A IN (1))) IN DATABASE D", "00000"},
+      {"CREATE TABLE V (A INTEGER PRIMARY KEY) IN D.S WITHOUT ROWID", "00000"},
+      {"CREATE UNIQUE INDEX I ON T (A) INCLUDE ( B ) CLUSTER  PCTFREE 20 MINPCTUSED 5 ALLOW REVERSE SCANS ",
+       "00000"},
+      {"CREATE INDEX J ON T (B) CLUSTER ( PART 1 VALUES (')') USING STOGROUP G) BUFFERPOOL B CLOSE NO",
+       "00000"},
+      {"CREATE INDEX K ON T (B) USING STOGROUP G PRIQTY 4 SECQTY 4 WHERE B IN (1, 2)", "00000"},
+      {"ALTER TABLE T ACTIVATE NOT LOGGED INITIALLY", "00000"},
+      {"CREATE TABLESPACE S IN D NUMPARTS 1 ( PART 1 USING STOGROUP G) CLOSE YES;", "00000"},
+      {"DROP TABLESPACE D.S", "00000"},
+      {"INSERT INTO T VALUES (1, 1), (1, 2)", "23505"},  // the included column is no part of the key
+      {"ALTER TABLE NONE ACTIVATE NOT LOGGED INITIALLY", "42704"},
+      {"CREATE TABLE W (A INTEGER) IN", "42601"},
+      {"CREATE TABLE W (A INTEGER) PARTITIONING KEY (A", "42601"},
+      {"CREATE INDEX L ON T (A) PCTFREE", "42601"},
+      {"CREATE TABLESPACE S SOMEWHERE", "42601"},
+  };
+  for (const auto &[statement, state] : cases) EXPECT_EQ(stateOf(database, statement), state) << statement;
+}
+
+TEST(Dialect, ConvertsValuesAsAllEditionsAskForIt) {
+  Database database(":memory:", true);
+  const struct {
+    const char *expression, *answer;
+  } cases[] = {
+      {"DIGITS (-N), FLOAT (N) / 2, CHAR (\"N\") || char(65), NODENUMBER(N)", "0000000065|32.5|65A|0"},
+      {"HOUR (T), MINUTE (T), SECOND (T)", "10|11|12"},
+      {"DIGITS (NULL), FLOAT (NULL), FLOAT ('x'), BLOB('ab'), DBCLOB('ab')", "||x|2 bytes|ab"},
+      {"G'\016it''s\017', g 'alias', TIMESTAMP('2001-02-03 10:11:12')", "it's|1|2001-02-03 10:11:12"},
+  };
+  for (const auto &[expression, answer] : cases) {
+    const std::string from = " FROM (SELECT 65 AS N, '10.11.12' AS T, 1 AS G)";
+    EXPECT_EQ(answerOf(database, "SELECT " + (expression + from)), answer) << expression;
+  }
+}
+
 TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
   Database database(":memory:", true);
   const struct {
