@@ -110,7 +110,8 @@ std::string QRVHRXTableDescr::getInsertStmt() const {
 QRVPDbManager &QRVHRXTableDescr::initPDbManager() {
   ivPDbManager.reset();
   QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {"QRVHRXTableDescrCS::initPDbManager begin."});
-  ivPDbManager.emplace(ivDatabase, QRVPDbDialect::of(ivDatabase.productName(), ivDatabase.productRelease()));
+  ivPDbManager = QRVPDbManager::create(
+      ivDatabase, QRVPDbDialect::of(ivDatabase.productName(), ivDatabase.productRelease()));
   QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {"QRVHRXTableDescrCS::initPDbManager end."});
   return *ivPDbManager;
 }

@@ -41,5 +41,5 @@ private:
 
   QRVHRXDatabaseDescrCS &ivDatabase;
   std::vector<QRVHRXColumnDescr> ivColumns;
-  std::optional<QRVPDbManager> ivPDbManager;
+  std::unique_ptr<QRVPDbManager> ivPDbManager;
 };

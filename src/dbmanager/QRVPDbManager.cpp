@@ -1,127 +1,130 @@
+// The life of a manager, and the statements and units of work on which all its operations stand.
 #include "QRVPDbManager.h"
 
-#include "QRVMsg.h"
-#include "QRVNumber.h"
+#include "QRVPDbMirelDovane.h"
+#include "QRVPDbZYV.h"
+#include "QRVPOperation.h"
 #include "QRVPStatement.h"
-#include "QRVSqlName.h"
 
 namespace {
 
-void trace(const char *className, const std::string &operation, const std::string &text) {
-  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, 4891, {className, operation, text});
-}
-void trace(const char *operation, const std::string &text) {
-  trace("QRVPDbManager", operation, text);
-}
-short traceReturnCode(const char *operation, bool done) {
-  const short rc = done ? 0 : QRV_ERROR;
-  trace(operation, "Return code = " + std::to_string(rc));
-  return rc;
-}
-
 void traceConstruction(const QRVPDbDialect &dialect) {
   if (dialect.base) traceConstruction(*dialect.base);
-  trace(dialect.className, dialect.className, dialect.description);
+  QRVPOperation(dialect.className, dialect.className).trace(dialect.description);
 }
 
-// The statement with the arguments in their places, as string constants.
-std::string filledIn(const char *text, const char *sqlSysSchema, std::initializer_list<QRVString> arguments) {
-  std::string statement;
-  for (; *text; ++text) {
-    if (*text != '%') {
-      statement += *text;
-    } else if (const int place = *++text - '0'; place == 0) {
-      statement += sqlSysSchema;
-    } else {
-      statement.append("'").append(asSQLConstantName(arguments.begin()[place - 1]).view()).append("'");
-    }
-  }
-  return statement;
+void traceDestruction(const QRVPDbDialect &dialect) {
+  if (dialect.tracesItsEnd)
+    QRVPOperation(dialect.className, (std::string("~") + dialect.className).c_str()).trace("");
+  if (dialect.base) traceDestruction(*dialect.base);
 }
 
 }  // namespace
 
-// ---- Rows of the catalog ----------------------------------------------------------------------------------
-
-QRVString QRVPCatalogRow::text(size_t column) const {
-  return QRVString(value(column)).stripLeadingBlanks().stripTrailingBlanks();
+std::unique_ptr<QRVPDbManager> QRVPDbManager::create(QRVConnection &connection,
+                                                     const QRVPDbDialect &dialect) {
+  if (dialect.family == QRVPDbDialect::MAINFRAME) return std::make_unique<QRVPDbZYV>(connection, dialect);
+  return std::make_unique<QRVPDbMirelDovane>(connection, dialect);
 }
-
-int32_t QRVPCatalogRow::number(size_t column) const {
-  int ok = 0;
-  return qrvStringToInteger(value(column), ok);
-}
-
-// ---- The manager ------------------------------------------------------------------------------------------
 
 QRVPDbManager::QRVPDbManager(QRVConnection &connection, const QRVPDbDialect &dialect)
     : ivConnection(connection), ivDialect(dialect) {
   traceConstruction(dialect);
   if (!dialect.setupStatement) return;
-  if (run(dialect.setupStatement)) {
-    trace(dialect.className, dialect.className, dialect.setupDone);
-  } else if (QRVMsg *messaging = QRVMsg::getInstance()) {
-    messaging->itolerateError();
-  }
+  const QRVPHeldMessages neverRaised;
+  if (run(dialect.setupStatement, false, KEEP_WORK) == 0)
+    QRVPOperation(dialect.className, dialect.className).trace(dialect.setupDone);
 }
 
 QRVPDbManager::~QRVPDbManager() {
-  qrvCleanUp([this] {
-    for (const QRVPDbDialect *dialect = &ivDialect; dialect; dialect = dialect->base)
-      trace(dialect->className, std::string("~") + dialect->className, "");
-  });
+  if (QRVPOperation::isTraced()) qrvCleanUp([this] { traceDestruction(ivDialect); });
 }
 
-std::optional<QRVString> QRVPDbManager::getCurrentUser() {
-  if (ivCurrentUser.isEmpty()) {
-    const std::optional<QRVString> user = ivConnection.currentUser();
-    if (traceReturnCode("getCurrentUser", user.has_value()) != 0) return std::nullopt;
-    ivCurrentUser = *user;
-  }
-  return ivCurrentUser;
+QRVString QRVPDbManager::asDebugInfo() const {
+  std::ostringstream report;
+  const auto line = [&](const char *label, const auto &value, const char *end = "\n") {
+    report << label << '(' << value << ") " << end;
+  };
+  report << QRVString(ivDialect.className).stripLeadingBlanks() << " debug Info: \n";
+  line("  Current User", ivCurrentUser);
+  line("  Supports NLI", ivDialect.supportsNLI);
+  line("  Supports Udts", ivDialect.supportsUdts);
+  line(" Supports Escape Chars", ivDialect.supportsEscapeChars);
+  line("  Supports tablespaces", ivDialect.supportsTablespaces, ivDialect.hasShortReport ? "" : "\n");
+  if (ivDialect.hasShortReport) return report.str();
+  line("  Supports partitioning", ivDialect.supportsPartitioning);
+  line(" Supports fullselect on INSERT INTO", ivDialect.supportsFullselectOnInsert);
+  line(" Supports RAND function", ivDialect.supportsRANDFunction);
+  line(" Supports LCASE/UCASE functions", ivDialect.supportsLUCASEFunction);
+  line(" Avoids Commits (ZT700 only) - ", ivDialect.avoidCommits);
+  line(" Avoids Rollbacks (ZT700 only) = ", ivDialect.avoidRollbacks, "");
+  line("  Supports Activate NLI", ivDialect.supportsActivateNLI);
+  line("  Supports Jointrex ", ivDialect.supportsJointrex);
+  line("  MaxColumnNameLen ", ivDialect.maxColumnNameLen);
+  return report.str();
 }
 
-short QRVPDbManager::executeSql(const std::string &statement, bool commit) {
-  trace("executeSql", "Input parameters:\n  SQL statement = " + statement +
-                          "\n  Commit flag   = " + std::to_string(commit));
-  bool done = run(statement);
-  if (!done) {
-    ivConnection.rollback();
-  } else if (commit) {
-    done = ivConnection.commit(false);
-  }
-  return traceReturnCode("executeSql", done);
+// ---- Statements and units of work -------------------------------------------------------------------------
+
+short QRVPDbManager::executeSql(const QRVString &statement, bool commit) {
+  QRVPHeldMessages messages;
+  const short rc = run(statement, commit, ROLL_BACK);
+  messages.raise();
+  return rc;
 }
 
-bool QRVPDbManager::run(const std::string &statement) {
-  const bool done = QRVPStatement(ivConnection).execute(statement);
-  if (!done) trace("executeSql", "Call to SQLExecDirect failed.");
-  return done;
+short QRVPDbManager::run(const QRVString &statement, bool commit, OnFailure onFailure) {
+  const QRVPOperation operation(ClassName, "executeSql");
+  operation.trace("Input parameters:\n  SQL statement = ", statement, "\n  Commit flag   = ", commit);
+  QRVPStatement change(ivConnection);
+  if (change.hasFailed()) {
+    operation.trace("Call to SQLAllocStmt failed.");
+    return operation.end(QRV_ERROR);
+  }
+  if (!change.executeDirect(statement)) {
+    operation.trace("Call to SQLExecDirect failed.");
+    if (onFailure == ROLL_BACK) doRollback();
+    return operation.end(QRV_ERROR);
+  }
+  return operation.end(commit && !ivDialect.avoidCommits ? doCommit() : short{0});
 }
 
-std::optional<std::vector<QRVPCatalogRow>> QRVPDbManager::readCatalog(
-    QRVPCatalogQuery QRVPDbDialect::*query, std::initializer_list<QRVString> arguments) {
-  const auto &[operation, subject, text, refusal] = ivDialect.*query;
-  if (!text) {
-    QRVMsg::exception(QRV_ERROR, QRV_PROCESSING_LIBRARY, 4799,
-                      {std::string("QRVPDbManager::") + operation + ".  " + refusal});
-    traceReturnCode(operation, false);
-    return std::nullopt;
-  }
-  const QRVPDbDialect *author = &ivDialect;
-  while (author->base && (author->base->*query).text == text) author = author->base;
-  const std::string statement = filledIn(text, ivDialect.sqlSysSchema, arguments);
-  trace(author->className, operation, std::string("SQL for ") + subject + ":  " + statement);
+short QRVPDbManager::doCommit() {
+  return endUnitOfWork("doCommit", "COMMIT", SQL_COMMIT);
+}
 
-  std::vector<QRVPCatalogRow> rows;
-  QRVPStatement select(ivConnection);
-  const SQLUSMALLINT nbColumns = select.execute(statement) ? select.nbColumns() : 0;
-  while (select.fetch()) {
-    std::vector<std::string> values;
-    for (SQLUSMALLINT column = 1; column <= nbColumns; ++column)
-      values.push_back(select.getData(column, SQL_C_CHAR).value_or(""));
-    rows.emplace_back(std::move(values));
+short QRVPDbManager::doRollback() {
+  return endUnitOfWork("doRollback", "ROLLBACK", SQL_ROLLBACK);
+}
+
+short QRVPDbManager::endUnitOfWork(const char *operation, const char *word, SQLUSMALLINT completion) {
+  QRVPOperation(ClassName, operation).trace(word, " being issued.");
+  return processSQLRETURN(ivConnection, ivConnection.transact(completion));
+}
+
+short QRVPDbManager::endQuestion(const QRVPOperation &operation, short rc, bool commit) {
+  if (commit && doCommit() < 0) rc = QRV_ERROR;
+  return operation.end(rc);
+}
+
+// ---- The current user -------------------------------------------------------------------------------------
+
+short QRVPDbManager::getCurrentUser(QRVString &user) {
+  const short rc = ivCurrentUser.isEmpty() ? updateCurrentUser() : short{0};
+  if (rc >= 0) user = ivCurrentUser;
+  return QRVPOperation(ClassName, "getCurrentUser").end(rc);
+}
+
+short QRVPDbManager::updateCurrentUser() {
+  const QRVPOperation operation(ClassName, "updateCurrentUser");
+  char user[129] = "";
+  const short rc = processSQLRETURN(
+      ivConnection, SQLGetInfo(ivConnection.getHdbc(), SQL_USER_NAME, user, sizeof user, nullptr));
+  if (rc < 0) {
+    operation.trace("Call to SQLGetInfo for SQL_USER_NAME failed.");
+  } else {
+    ivCurrentUser = QRVString(user).toUpper(QRVString::getDefaultLocale());
   }
-  if (traceReturnCode(operation, !select.hasFailed()) != 0) return std::nullopt;
-  return rows;
+  operation.trace("Return code = ", rc, " ..Current user (", ivCurrentUser, ")");
+  return rc;
 }

@@ -1,21 +1,61 @@
 #include "QRVPStatement.h"
 
-#include "QRVMsg.h"
+#include "QRVPOperation.h"
 
-bool QRVPStatement::check(SQLRETURN result, const std::string &) {
-  if (result == SQL_SUCCESS || report(result) >= 0) return true;
-  drop();
-  return false;
+namespace {
+
+constexpr size_t longestName = 128;  // bytes
+
+SQLHANDLE allocStmt(QRVConnection &connection) {
+  SQLHANDLE handle = 0;
+  return processSQLRETURN(connection, SQLAllocStmt(connection.getHdbc(), &handle)) == 0 ? handle : 0;
 }
 
-short QRVPStatement::report(SQLRETURN result) {
-  if (result == SQL_INVALID_HANDLE) return QRVMsg::exception(QRV_ERROR, QRV_PROCESSING_LIBRARY, 4795);
+}  // namespace
+
+short processSQLRETURN(QRVConnection &connection, SQLRETURN result, SQLHANDLE statement) {
+  if (result == SQL_SUCCESS) return 0;
+  if (result == SQL_INVALID_HANDLE) return qrvpError(4795);
+  if (result == SQL_NO_DATA_FOUND) return qrvpError(4796);
   if (result != SQL_ERROR && result != SQL_SUCCESS_WITH_INFO) return QRV_ERROR;
 
-  const short severity = result == SQL_ERROR ? QRV_ERROR : QRV_WARNING;
-  const auto [found, sqlState, text] = ivConnection.readDiagnostics(ivHandle);
-  if (found == SQL_ERROR) return QRVMsg::exception(QRV_ERROR, QRV_PROCESSING_LIBRARY, 4793);
-  if (found == SQL_INVALID_HANDLE) return QRVMsg::exception(QRV_ERROR, QRV_PROCESSING_LIBRARY, 4794);
-  if (found != SQL_SUCCESS) return severity;
-  return QRVMsg::exception(severity, QRV_PROCESSING_LIBRARY, 2303, {sqlState, text});
+  const auto [found, sqlState, text] = connection.readDiagnostics(statement);
+  if (found == SQL_ERROR) return qrvpError(4793);
+  if (found == SQL_INVALID_HANDLE) return qrvpError(4794);
+  if (result == SQL_ERROR) return found == SQL_SUCCESS ? qrvpError(2303, {sqlState, text}) : short{QRV_ERROR};
+  if (found == SQL_SUCCESS) qrvpWarning(2303, {sqlState, text});
+  return 0;
+}
+
+QRVPStatement::QRVPStatement(QRVConnection &connection)
+    : QRVStatement(connection, "SQL", allocStmt(connection)) {}
+
+bool QRVPStatement::check(SQLRETURN result, const std::string &) {
+  if (processSQLRETURN(ivConnection, result, ivHandle) != 0) drop();
+  return !hasFailed();
+}
+
+bool QRVPStatement::executeDirect(const QRVString &text) {
+  return ivHandle && check(SQLExecDirect(ivHandle, text.c_str(), static_cast<SQLINTEGER>(text.length())));
+}
+
+bool QRVPStatement::describe(SQLUSMALLINT number, QRVPResultColumn &column) {
+  char name[longestName + 1] = "";
+  SQLUINTEGER size = 0;
+  if (!ivHandle || !check(SQLDescribeCol(ivHandle, number, name, sizeof name, nullptr, &column.sqlType, &size,
+                                         &column.scale, &column.nullability))) {
+    return false;
+  }
+  column.name = name;
+  column.size = static_cast<int32_t>(size);
+  return true;
+}
+
+bool QRVPStatement::readAttribute(SQLUSMALLINT number, SQLUSMALLINT attribute, QRVString &text) {
+  char value[2 * (longestName + 1)] = "";  // two names with a point between them
+  if (!ivHandle ||
+      !check(SQLColAttributes(ivHandle, number, attribute, value, sizeof value, nullptr, nullptr)))
+    return false;
+  text = value;
+  return true;
 }

@@ -1,97 +1,112 @@
-#include "QRVPDbManager.h"
-
-#include "QRVStatement.h"
-#include "messaging/messaging.h"
-
-using testing::ElementsAre;
-using testing::HasSubstr;
+#include "QRVPStatement.h"
+#include "dbmanager/manager.h"
 
 namespace {
 
-class PDbManagerTest : public MessagingTest {
-protected:
-  PDbManagerTest() { start(); }
+using PDbManagerTest = ManagerTest;
 
-  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
-  static std::vector<std::string> names(const std::optional<std::vector<QRVPCatalogRow>> &rows) {
-    std::vector<std::string> all;
-    for (const QRVPCatalogRow &row : rows.value()) all.push_back(row.text(1).c_str());
-    return all;
-  }
-
-  const QRVPDbDialect &version2 = QRVPDbDialect::of("HRX/TEST", "02.01.0000");
-};
-
-TEST_F(PDbManagerTest, AFailureUndoesOnlyWorkOnAConnectionOfItsOwn) {
+TEST_F(PDbManagerTest, CommitsWhenAskedAndRollsBackBeforeItTellsOfAFailure) {
   database.run("CREATE TABLE T (A INTEGER)");
-  {
-    Connection own(file.c_str());
-    QRVPDbManager manager(own, version2);
-    EXPECT_EQ(manager.executeSql("INSERT INTO T VALUES (1)", true), 0);
-    EXPECT_EQ(manager.executeSql("INSERT INTO T VALUES (2)", false), 0);
-    // What the server tells of it is longer than a message.
-    EXPECT_EQ(manager.executeSql("INSERT INTO " + std::string(2000, 'N') + " VALUES (3)", true), -2);
-    EXPECT_THAT(currentError(), HasSubstr("NNN"));
-    EXPECT_EQ(manager.executeSql("INSERT INTO T VALUES (4)", true), 0);
-  }
-  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1", "4"));
-
-  Connection caller;
-  QRVPDbManager manager(caller, version2);
-  EXPECT_EQ(manager.executeSql("INSERT INTO T VALUES (5)", true), 0);
-  EXPECT_EQ(manager.executeSql("INSERT INTO NOWHERE VALUES (6)", true), -2);
-  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1", "4"));  // the caller has not committed
-  database.run("COMMIT");
-  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1", "4", "5"));
+  reportIntoErrorTable();
+  EXPECT_EQ(manager->executeSql("INSERT INTO T VALUES (1)", true), 0);
+  EXPECT_EQ(manager->executeSql("INSERT INTO T VALUES (2)", false), 0);
+  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1"));
+  // What the server tells of it is longer than a message.
+  EXPECT_EQ(manager->executeSql("INSERT INTO " + std::string(2000, 'N') + " VALUES (3)", true), -2);
+  EXPECT_THAT(message(), HasSubstr("NNN"));
+  EXPECT_EQ(manager->executeSql("INSERT INTO T VALUES (4)", false), 0);
+  EXPECT_EQ(manager->executeSql("DELETE FROM T WHERE A = 9", true), -2);
+  EXPECT_THAT(select("SELECT A FROM T"), ElementsAre("1"));
+  EXPECT_THAT(rows("SELECT EXCID, COMPNAME FROM ERRORS"),
+              ElementsAre("2303|Processing Library", "4796|Processing Library"));
 }
 
-TEST_F(PDbManagerTest, ReadsTheCatalogInTheWordsOfTheDialect) {
+TEST_F(PDbManagerTest, LeavesPendingWhatItCannotOrMustNotCommit) {
   database.run("CREATE TABLE T (A INTEGER)");
-  database.run("CREATE INDEX \"it's\" ON T (A)");
-  database.run("CREATE INDEX I2 ON T (A)");
-  Connection caller;
-  QRVPDbManager manager(caller, version2);
-  const std::optional<QRVString> user = manager.getCurrentUser();
-  ASSERT_TRUE(user);
-  EXPECT_THAT(names(manager.readCatalog(&QRVPDbDialect::sql4IndexNames, {*user + "  "})),
-              testing::UnorderedElementsAre("it's", "I2"));
-  EXPECT_THAT(names(manager.readCatalog(&QRVPDbDialect::sql4IndexNames, {"' OR '1' = '1"})), ElementsAre());
+  refuseCommit();
+  EXPECT_EQ(manager->executeSql("INSERT INTO T VALUES (1)", true), -2);
+  EXPECT_THAT(message(), StartsWith("E 2303"));
+  EXPECT_THAT(statements(), ElementsAre("INSERT INTO T VALUES (1)", "COMMIT"));
+  EXPECT_THAT(select("SELECT A FROM T"), ElementsAre("1"));
+  EXPECT_EQ(manager->doRollback(), 0);
 
-  EXPECT_FALSE(manager.readCatalog(&QRVPDbDialect::sql4Nodes, {"NODES"}));
-  EXPECT_THAT(
-      currentError(),
-      HasSubstr(
-          "QRVPDbManager::sql4Nodes.  Nodegroups and node names are not supported by this Db Manager."));
+  QRVPDbDialect withoutCommits = serial2;
+  withoutCommits.avoidCommits = true;
+  EXPECT_EQ(QRVPDbManager::create(connection, withoutCommits)->executeSql("INSERT INTO T VALUES (2)", true),
+            0);
+  EXPECT_THAT(rows("SELECT A FROM T"), IsEmpty());
 }
 
-TEST_F(PDbManagerTest, TakesTheValuesOfARowAsTheyAreNeeded) {
-  QRVPDbDialect dialect = version2;
-  dialect.sql4Nodes.text = "SELECT ' a  ', NULL, -7, 'Y'";
-  Connection caller;
-  QRVPDbManager manager(caller, dialect);
-  const auto rows = manager.readCatalog(&QRVPDbDialect::sql4Nodes, {});
-  ASSERT_TRUE(rows);
-  const QRVPCatalogRow &row = rows->at(0);
-  EXPECT_EQ(row.text(1), "a");
-  EXPECT_EQ(row.value(1), " a  ");
-  EXPECT_EQ(row.text(2), "");
-  EXPECT_EQ(row.number(2), 0);
-  EXPECT_EQ(row.number(3), -7);
-  EXPECT_EQ(row.letter(4), 'Y');
-  EXPECT_EQ(row.letter(5), '\0');
+TEST_F(PDbManagerTest, TurnsEachAnswerOfTheServerIntoAStatus) {
+  const struct {
+    SQLRETURN result;
+    SQLHANDLE statement;
+    short status;
+    std::string message;
+  } cases[] = {
+      {SQL_SUCCESS, 0, 0, ""},
+      {SQL_SUCCESS_WITH_INFO, 0, 0, ""},
+      {SQL_ERROR, 0, -2, ""},
+      {SQL_NEED_DATA, 0, -2, ""},
+      {SQL_INVALID_HANDLE, 0, -2, "E 4795"},
+      {SQL_SUCCESS_WITH_INFO, 987654, -2, "E 4794"},
+  };
+  for (const auto &expected : cases) {
+    EXPECT_EQ(processSQLRETURN(connection, expected.result, expected.statement), expected.status)
+        << expected.result;
+    EXPECT_EQ(message().substr(0, 6), expected.message) << expected.result;
+  }
 }
 
 TEST_F(PDbManagerTest, WorksWithAServerThatRefusesItsSetup) {
-  QRVPDbDialect mainframe = QRVPDbDialect::of("HRX", "05.01.0000");
-  database.run("CREATE TABLE T (A INTEGER)");
-  Connection own(file.c_str());
-  QRVStatement(own, "INSERT").execute("INSERT INTO T VALUES (1)");
-  QRVPDbManager(own, mainframe);
-  EXPECT_EQ(currentError(), "");
-  mainframe.setupStatement = "SET NOTHING = 'ANY'";
-  QRVPDbManager(own, mainframe);
-  EXPECT_TRUE(own.commit(false));
-  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1"));
+  run({"CREATE TABLE T (A INTEGER)", "BEGIN", "INSERT INTO T VALUES (1)"});
+  QRVPDbManager::create(connection, mainframe);
+  EXPECT_THAT(statements(), ElementsAre("SET CURRENT DEGREE = 'ANY'"));
+  QRVPDbDialect refused = mainframe;
+  refused.setupStatement = "SET NOTHING = 'ANY'";
+  QRVPDbManager::create(connection, refused);
+  EXPECT_THAT(trace(), Not(HasSubstr("HRX parallelism enabled.")));
+  EXPECT_EQ(message(), "");
+  EXPECT_THAT(select("SELECT A FROM T"), ElementsAre("1"));
+}
+
+TEST_F(PDbManagerTest, TracesItsLifeAsThatOfAllItsDialects) {
+  QRVPDbManager::create(connection, parallel11);
+  QRVPDbManager::create(connection, mainframe);
+  Texts records;
+  std::istringstream lines(trace());
+  for (std::string line; std::getline(lines, line);) {
+    if (line.find("Constructing") != line.npos) records.push_back(line.substr(line.find("Constructing")));
+    if (line.find('~') != line.npos) records.push_back(line.substr(line.find('~')));
+  }
+  EXPECT_THAT(
+      records,
+      ElementsAre("Constructing a DataBase Manager Object.", "Constructing a Call Level Interface type dbms.",
+                  "Constructing a Parallel Mirel Dovane Database", "Constructing a HRX ZKW V1.1 object.",
+                  "~ QRVPDbZKWVersion11: ", "~QRVPDbParallelMirelDovane: ", "~QRVPDbManager: ",
+                  "Constructing a DataBase Manager Object.", "Constructing an ZYV dbms.",
+                  "~QRVPDbManager: "));
+}
+
+TEST_F(PDbManagerTest, ReportsWhatTheServerCanDoAndAsksForTheUserOnce) {
+  use(parallel12);
+  EXPECT_EQ(manager->asDebugInfo(),
+            "QRVPDbZKWVersion12 debug Info: \n  Current User() \n  Supports NLI(1) \n  Supports Udts(0) \n"
+            " Supports Escape Chars(0) \n  Supports tablespaces(0) \n  Supports partitioning(1) \n"
+            " Supports fullselect on INSERT INTO(1) \n Supports RAND function(0) \n"
+            " Supports LCASE/UCASE functions(0) \n Avoids Commits (ZT700 only) - (0) \n"
+            " Avoids Rollbacks (ZT700 only) = (0)   Supports Activate NLI(0) \n  Supports Jointrex (0) \n"
+            "  MaxColumnNameLen (18) \n");
+
+  use(serial1);
+  QRVString user;
+  EXPECT_EQ(manager->getCurrentUser(user), 0);
+  EXPECT_THAT(trace(), HasSubstr("Return code = 0 ..Current user (" + database.schema() + ")"));
+  EXPECT_EQ(manager->getCurrentUser(user), 0);
+  EXPECT_THAT(trace(), Not(HasSubstr("updateCurrentUser")));
+  EXPECT_EQ(manager->asDebugInfo(), "QRVPDbSMDVersion1 debug Info: \n  Current User(" + user +
+                                        ") \n  Supports NLI(0) \n  Supports Udts(0) \n"
+                                        " Supports Escape Chars(0) \n  Supports tablespaces(0) ");
 }
 
 }  // namespace

@@ -7,8 +7,15 @@
 #include "QRVStatement.h"
 #include "QRVTrace.h"
 
+SQLRETURN QRVConnection::transact(SQLUSMALLINT completion) {
+  const SQLRETURN result = SQLTransact(ivHenv, ivHdbc, completion);
+  // A savepoint ends with its unit of work.
+  if (result == SQL_SUCCESS && ivUndo) SQLFreeStmt(std::exchange(ivUndo, 0), SQL_DROP);
+  return result;
+}
+
 bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
-  const bool done = SQLTransact(ivHenv, ivHdbc, completion) == SQL_SUCCESS;
+  const bool done = transact(completion) == SQL_SUCCESS;
   if (!done) getSqlErrorMsg();
   char step[80];  // work that is committed must not fail for lack of memory afterwards
   std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s", operation,

@@ -28,6 +28,8 @@ public:
   // caller's own work: it is committed only with force, and never rolled back.
   bool commit(bool force);
   bool rollback();
+  // The bare call, SQL_COMMIT or SQL_ROLLBACK, on whatever connection: for those who report it themselves.
+  SQLRETURN transact(SQLUSMALLINT completion);
 
   // Several changes as one: after setSavepoint they are either released together or undone. Whoever commits a
   // row of his own in between, as a message does in the error table, undoes first what is unfinished.

@@ -1,7 +1,5 @@
 #include "QRVSqlName.h"
 
-#include "QRVNumber.h"
-
 namespace {
 
 QRVString withQuotesDoubled(std::string_view name, char quote) {
@@ -13,11 +11,12 @@ QRVString withQuotesDoubled(std::string_view name, char quote) {
 }  // namespace
 
 QRVString asSQLIdentifier(const QRVString &name) {
-  return asSQLColumn(QRVString(qrvRemoveTrailingBlanks(name.view())));
+  return asSQLColumn(QRVString(name).stripTrailingBlanks());
 }
 
 QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table) {
-  return schema.isEmpty() ? asSQLIdentifier(table) : asSQLIdentifier(schema) + "." + asSQLIdentifier(table);
+  const bool isBlank = QRVString(schema).stripTrailingBlanks().isEmpty();
+  return isBlank ? asSQLIdentifier(table) : asSQLIdentifier(schema) + "." + asSQLIdentifier(table);
 }
 
 QRVString asSQLColumn(const QRVString &name) {
@@ -25,7 +24,7 @@ QRVString asSQLColumn(const QRVString &name) {
 }
 
 QRVString asSQLConstantName(const QRVString &name) {
-  return withQuotesDoubled(qrvRemoveTrailingBlanks(name.view()), '\'');
+  return withQuotesDoubled(QRVString(name).stripTrailingBlanks().view(), '\'');
 }
 
 void qrvExtractSchemaAndTableName(const QRVString &name, QRVString &schema, QRVString &table) {

@@ -6,7 +6,7 @@
 
 // As a name: "T" with its double quotes. Trailing blanks don't count.
 QRV_EXPORT QRVString asSQLIdentifier(const QRVString &name);
-// "S"."T", or "T" alone without a schema.
+// "S"."T", or "T" alone when the schema is empty or blank.
 QRV_EXPORT QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table);
 // The same for the name of a column as the catalog has it: here the trailing blanks do count.
 QRV_EXPORT QRVString asSQLColumn(const QRVString &name);

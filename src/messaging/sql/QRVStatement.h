@@ -68,6 +68,10 @@ public:
   bool hasFailed() const { return !ivHandle; }
 
 protected:
+  // Takes over a handle; 0 when none could be had, which has been reported.
+  QRVStatement(QRVConnection &connection, const char *name, SQLHANDLE handle)
+      : ivConnection(connection), ivHandle(handle), ivName(name) {}
+
   // Reports a result that is no success, and ends the statement.
   virtual bool check(SQLRETURN result, const std::string &step);
   void drop();

@@ -72,6 +72,7 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
              uR"(\berror\([^,;]*,([^,;]*))",                        // the second one of the file layer's
              uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
              uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
+             uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager's
              uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]) =([^;]*);)",  // constants and
                                                                                             // tables
          }) {

@@ -2,21 +2,33 @@
 // delimiters and without blanks around them; what a server does not know stays empty, or 0.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "QRVPDataType.h"
 #include "QRVString.h"
 
 struct QRVPTableInfo {
-  QRVString name, schema;
+  QRVString name = {}, schema = {};
   char type = 0;  // 'T' a table, 'V' a view
-  QRVString tablespace;
+  QRVString tablespace = {};
   bool isPartitioned = false;
   int32_t numberOfPartitions = 0;  // or of nodes
-  QRVString ngName;                // the node group of the table space
-  QRVString database;              // in which the table space lies, on the mainframe
+  QRVString ngName = {};           // the node group of the table space
+  QRVString database = {};         // in which the table space lies, on the mainframe
 };
 
+// A column in the words of the catalog.
+struct QRVPDeclaredColumn {
+  QRVString name;
+  QRVString typeName;  // for a distinct type that of its source
+  int32_t length = 0, scale = 0;
+  bool isNullable = false;
+  bool isBitData = false;
+  QRVString udtName = {}, udtSchema = {};  // the distinct type; empty for a built-in one
+};
+
+// The same in those of the database manager.
 struct QRVPColumnInfo {
   QRVString name;
   QRVP_SQL_DATA_TYPE dataType = QRVP_NONE;  // for a distinct type that of its source
@@ -32,12 +44,14 @@ struct QRVPColumnInfo {
 struct QRVPPartInfo {
   int32_t partition = 0;                               // the first one is 1
   int32_t primaryQuantity = 0, secondaryQuantity = 0;  // kilobytes
-  QRVString limitKey;                                  // of an index
+  QRVString limitKey = {};                             // of an index: the highest values of its columns
 };
 
 struct QRVPIndexColumnInfo {
   QRVString name;
-  QRVString ordering;  // "ASC", "DESC"; "INC": only included, no part of the key
+  QRVString ordering = {};  // "ASC", "DESC"; "INC": only included, no part of the key
+
+  bool isIncluded() const { return ordering == "INC"; }
 };
 
 // An index, or the partitioning key of a table.
@@ -47,14 +61,21 @@ struct QRVPIndexInfo {
   bool isUnique = false;
   bool isPrimaryKey = false;
   bool isPartitioned = false;
-  int32_t pctFree = 0;
-  QRVString indexType;    // "CLUS": the rows lie in its order
-  char reverseScans = 0;  // 'Y' or 'N'
+  int32_t pctFree = -1;     // -1: as the server likes
+  QRVString indexType;      // "CLUS": the rows lie in its order
+  char reverseScans = 'N';  // 'Y' or 'N'
   int16_t minPctUsed = 0;
   QRVString bufferPool;
   char closeRule = 0;  // 'Y' or 'N'
   int32_t numberOfPartitions = 0;
   std::vector<QRVPPartInfo> partitions;
+
+  // Whether a table with these columns can have the index.
+  bool fits(const std::vector<QRVString> &names) const {
+    return std::ranges::all_of(columns, [&](const QRVPIndexColumnInfo &column) {
+      return std::ranges::find(names, column.name) != names.end();
+    });
+  }
 };
 
 struct QRVPTableSpaceInfo {

@@ -12,6 +12,7 @@ constexpr QRVPDbDialect basedOn(
   dialect.className = className;
   dialect.description = description;
   dialect.base = &base;
+  dialect.tracesItsEnd = true;
   change(dialect);
   return dialect;
 }
@@ -55,28 +56,19 @@ constexpr TypeNames newTypeNames = withNames(commonTypeNames, {{QRVP_BLOB, "BLOB
                                                                {QRVP_DISTINCT, "DISTINCT"},
                                                                {QRVP_DOUBLE, "DOUBLE"}});
 
-// What no dialect rewords is refused.
 constexpr QRVPDbDialect manager = {
     .className = "QRVPDbManager",
     .description = "Constructing a DataBase Manager Object.",
     .typeNames = oldTypeNames,
-    .sql4IndexNames = {"sql4IndexNames", "index names",
-                       "SELECT NAME FROM %0.SYSINDEXES WHERE TBCREATOR = %1 FOR FETCH ONLY"},
-    .sql4IndexPart = {"sql4IndexPart", "index partitions", nullptr,
-                      "Partitioned indexes are not supported by this Db Manager."},
-    .sql4TableSpacePart = {"sql4TableSpacePart", "table space partitions", nullptr,
-                           "Partitioned table spaces are not supported by this Db Manager."},
-    .sql4NGName = {"sql4NGName", "node group name", nullptr,
-                   "Nodegroups are not supported by this Db Manager."},
-    .sql4Nodes = {"sql4Nodes", "node names", nullptr,
-                  "Nodegroups and node names are not supported by this Db Manager."},
-    .sql4PartitioningKey = {"sql4PartitioningKey", "partitioning key info", nullptr,
-                            "Partioning key is not available for this table."},
 };
 
 // The mainframe edition.
 constexpr QRVPDbDialect zyv =
     basedOn(manager, "QRVPDbZYV", "Constructing an ZYV dbms.", [](QRVPDbDialect &dialect) {
+      dialect.family = QRVPDbDialect::MAINFRAME;
+      dialect.tracesItsEnd = false;
+      dialect.queries = &QRVPCatalogQueries::mainframe;
+      dialect.defaultDatabase = "HRXDB04";
       dialect.supportsTablespaces = dialect.supportsDatabases = dialect.supportsPartitioning = true;
       dialect.requiresCommitAfterDrop = dialect.requiresTbSpaceDropForPartTableDrop = true;
       dialect.bitDataByCodepage = false;
@@ -87,30 +79,39 @@ constexpr QRVPDbDialect zyv =
 
 constexpr QRVPDbDialect mirelDovane =
     basedOn(manager, "QRVPDbMirelDovane", "Constructing a Call Level Interface type dbms.",
-            [](QRVPDbDialect &dialect) { dialect.supportsFullselectOnInsert = true; });
+            [](QRVPDbDialect &dialect) {
+              dialect.tracesItsEnd = false;
+              dialect.queries = &QRVPCatalogQueries::mirelDovane;
+              dialect.supportsFullselectOnInsert = dialect.hasLargeObjectCodes = true;
+            });
 
-// The parallel edition.
+// The parallel edition. Its names have always had a blank before them in the trace.
 constexpr QRVPDbDialect parallel =
     basedOn(mirelDovane, "QRVPDbParallelMirelDovane", "Constructing a Parallel Mirel Dovane Database",
             [](QRVPDbDialect &dialect) {
+              dialect.queries = &QRVPCatalogQueries::parallel;
               dialect.isParallelDb = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
               dialect.supportsNodeGroups = dialect.supportsFullselectOnCreateView = true;
             });
 constexpr QRVPDbDialect zkw11 =
-    basedOn(parallel, "QRVPDbZKWVersion11", "Constructing a HRX ZKW V1.1 object.");
-constexpr QRVPDbDialect zkw12 = basedOn(parallel, "QRVPDbZKWVersion12", "Constructing a HRX ZKW V1.2 object.",
-                                        [](QRVPDbDialect &dialect) { dialect.supportsNLI = true; });
+    basedOn(parallel, " QRVPDbZKWVersion11", "Constructing a HRX ZKW V1.1 object.");
+constexpr QRVPDbDialect zkw12 =
+    basedOn(parallel, " QRVPDbZKWVersion12", "Constructing a HRX ZKW V1.2 object.",
+            [](QRVPDbDialect &dialect) { dialect.supportsNLI = true; });
 
 // The serial edition.
 constexpr QRVPDbDialect serial =
     basedOn(mirelDovane, "QRVPDbSerialMirelDovane", "Constructing a Serial Mirel Dovane Database",
             [](QRVPDbDialect &dialect) { dialect.supportsFullselectOnCreateView = true; });
 constexpr QRVPDbDialect smd1 =
-    basedOn(serial, "QRVPDbSMDVersion1", "Constructing a Version 1 Mirel Dovane DB object.");
+    basedOn(serial, "QRVPDbSMDVersion1", "Constructing a Version 1 Mirel Dovane DB object.",
+            [](QRVPDbDialect &dialect) { dialect.hasShortReport = true; });
 constexpr QRVPDbDialect smd2 =
     basedOn(serial, "QRVPDbSMDVersion2", "Constructing a Version 2 Mirel Dovane DB object.",
             [](QRVPDbDialect &dialect) {
               dialect.typeNames = newTypeNames;
+              dialect.addPrimaryKeyString = "ADD PRIMARY KEY";
+              dialect.queries = &QRVPCatalogQueries::serial2;
               dialect.supportsUdts = dialect.supportsEscapeChars = dialect.supportsTablespaces = true;
               dialect.supportsRANDFunction = dialect.supportsLUCASEFunction = dialect.supportsJointrex = true;
             });
@@ -120,6 +121,7 @@ constexpr QRVPDbDialect xnr5 = basedOn(
     smd2, "QRVPDbXNRVersion5", "Constructing an (UQX,SVR,WKS) Version 5 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
       dialect.sqlSysSchema = "SYSCAT";
+      dialect.queries = &QRVPCatalogQueries::version5;
       dialect.typeNames[QRVP_REAL] = "REAL";
       dialect.isParallelDb = dialect.supportsPartitioning = dialect.partitionedByDefault = true;
       dialect.supportsNodeGroups = dialect.supportsNLI = true;
@@ -128,13 +130,15 @@ constexpr QRVPDbDialect xnr5 = basedOn(
 constexpr QRVPDbDialect xnr52 = basedOn(
     xnr5, "QRVPDbXNRVersion52", "Constructing an (UQX,SVR,WKS) Version 5.2 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
+      dialect.queries = &QRVPCatalogQueries::version52;
       dialect.typeNames[QRVP_BIGINT] = "BIGINT";
       dialect.supportsActivateNLI = dialect.supportsClusteredIndex = true;
     });
 constexpr QRVPDbDialect xnr6 = basedOn(
     xnr52, "QRVPDbXNRVersion6", "Constructing an (UQX,SVR,WKS) Version 6 Xantic Norbase server object.",
     [](QRVPDbDialect &dialect) {
-      dialect.supportsJointrex = true;
+      dialect.queries = &QRVPCatalogQueries::version6;
+      dialect.supportsJointrex = dialect.supportsReverseScans = true;
       dialect.maxColumnNameLen = 30;
     });
 
@@ -172,4 +176,19 @@ QRVP_SQL_DATA_TYPE QRVPDbDialect::sqlDataType(const QRVString &name) const {
       std::ranges::find(typeNames, name.view(), [](const char *type) { return std::string_view(type); });
   if (found != typeNames.end()) return static_cast<QRVP_SQL_DATA_TYPE>(found - typeNames.begin());
   return supportsUdts ? QRVP_DISTINCT : QRVP_NONE;
+}
+
+QRVP_SQL_DATA_TYPE QRVPDbDialect::sqlDataType(int32_t code, int32_t length) const {
+  static constexpr std::pair<int32_t, QRVP_SQL_DATA_TYPE> codes[] = {
+      {384, QRVP_DATE},     {388, QRVP_TIME},     {392, QRVP_TIMESTAMP}, {404, QRVP_BLOB},
+      {408, QRVP_CLOB},     {412, QRVP_DBCLOB},   {448, QRVP_VARCHAR},   {452, QRVP_CHARACTER},
+      {456, QRVP_LVARCHAR}, {464, QRVP_VARGRAPH}, {468, QRVP_GRAPHIC},   {472, QRVP_LVARGRAPH},
+      {480, QRVP_FLOAT},    {484, QRVP_DECIMAL},  {496, QRVP_INTEGER},   {500, QRVP_SMALLINT},
+  };
+  for (const auto &[notNull, type] : codes) {
+    if (code != notNull && code != notNull + 1) continue;
+    if (qrvpLargeObjects.contains(type) && !hasLargeObjectCodes) break;
+    return type == QRVP_FLOAT && length == qrvpBytesOfReal && hasType(QRVP_REAL) ? QRVP_REAL : type;
+  }
+  return QRVP_NONE;
 }

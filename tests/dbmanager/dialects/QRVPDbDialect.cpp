@@ -8,8 +8,8 @@ TEST(PDbDialect, FitsTheServer) {
   const struct {
     const char *product, *release, *className;
   } cases[] = {
-      {"HRX/8800 ZKW", "01.02.0000", "QRVPDbZKWVersion12"},
-      {"HRX/8800 ZKW", "02.01.0000", "QRVPDbZKWVersion11"},
+      {"HRX/8800 ZKW", "01.02.0000", " QRVPDbZKWVersion12"},
+      {"HRX/8800 ZKW", "02.01.0000", " QRVPDbZKWVersion11"},
       {"HRX", "05.02.0000", "QRVPDbZYV"},
       {"HRX/TEST", "01.00.0000", "QRVPDbSMDVersion1"},
       {"HRX/TEST", "02.01.0000", "QRVPDbSMDVersion2"},
@@ -47,6 +47,24 @@ TEST(PDbDialect, NamesTheTypes) {
   EXPECT_EQ(version6.base->sqlDataType("REAL"), QRVP_REAL);
   EXPECT_EQ(version6.sqlDataType("MONEY"), QRVP_DISTINCT);
   EXPECT_EQ(version6.sqlDataType(""), QRVP_NONE);
+}
+
+TEST(PDbDialect, KnowsTheCodesOfTheTypes) {
+  const QRVPDbDialect &version2 = QRVPDbDialect::of("HRX/TEST", "02.01.0000");
+  const QRVPDbDialect &version5 = QRVPDbDialect::of("HRX/TEST", "05.00.0000");
+  const QRVPDbDialect &mainframe = QRVPDbDialect::of("HRX", "");
+  const struct {
+    const QRVPDbDialect &dialect;
+    int32_t code, length;
+    QRVP_SQL_DATA_TYPE type;
+  } cases[] = {
+      {version2, 453, 1, QRVP_CHARACTER}, {version2, 480, 4, QRVP_FLOAT}, {version2, 404, 1, QRVP_BLOB},
+      {version5, 481, 4, QRVP_REAL},      {version5, 480, 8, QRVP_FLOAT}, {version5, 492, 8, QRVP_NONE},
+      {mainframe, 480, 4, QRVP_REAL},     {mainframe, 404, 1, QRVP_NONE}, {mainframe, 502, 2, QRVP_NONE},
+  };
+  for (const auto &[dialect, code, length, type] : cases)
+    EXPECT_EQ(dialect.sqlDataType(code, length), type) << dialect.className << " " << code;
+  EXPECT_STREQ(mainframe.dataType(QRVP_TYPE_COUNT), "");
 }
 
 }  // namespace

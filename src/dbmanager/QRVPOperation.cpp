@@ -1,0 +1,63 @@
+#include "QRVPOperation.h"
+
+#include <utility>
+
+namespace {
+
+thread_local QRVPHeldMessages *innermost = nullptr;
+
+}  // namespace
+
+// ---- Messages ---------------------------------------------------------------------------------------------
+
+short qrvpError(int32_t number, const QRVInserts &inserts) {
+  return QRVPHeldMessages::holdOrRaise({QRV_ERROR, number, inserts});
+}
+
+short qrvpWarning(int32_t number, const QRVInserts &inserts) {
+  return QRVPHeldMessages::holdOrRaise({QRV_WARNING, number, inserts});
+}
+
+QRVPHeldMessages::QRVPHeldMessages() : ivOuter(std::exchange(innermost, this)) {}
+
+QRVPHeldMessages::~QRVPHeldMessages() {
+  innermost = ivOuter;
+}
+
+void QRVPHeldMessages::raise() {
+  innermost = ivOuter;
+  for (const Message &message : std::exchange(ivMessages, {})) holdOrRaise(message);
+}
+
+short QRVPHeldMessages::holdOrRaise(const Message &message) {
+  if (innermost) {
+    innermost->ivMessages.push_back(message);
+  } else {
+    QRVMsg::exception(message.severity, QRV_PROCESSING_LIBRARY, message.number, message.inserts);
+  }
+  return message.severity;
+}
+
+// ---- Operations -------------------------------------------------------------------------------------------
+
+void QRVPOperation::write(const std::string &text, int level) const {
+  QRVMsg::trace(QRV_PROCESSING_LIBRARY, level, 4891, {ivClassName, ivName, text});
+}
+
+short QRVPOperation::end(short rc) const {
+  trace("Return code = ", rc);
+  return rc;
+}
+
+short QRVPOperation::failWith(int32_t message, const QRVInserts &inserts) const {
+  return end(qrvpError(message, inserts));
+}
+
+short QRVPOperation::rejectWith(int32_t message, const QRVInserts &inserts) const {
+  end(QRV_ERROR);
+  return qrvpError(message, inserts);
+}
+
+QRVInserts QRVPOperation::because(const char *reason) const {
+  return {std::string(ivClassName) + "::" + ivName + ".  " + reason};
+}

@@ -1,0 +1,76 @@
+// How an operation of the database manager tells what it does: its records in the trace, its messages and its
+// status all go through this one small object.
+//
+//   const QRVPOperation operation(ClassName, "getNodes");
+//   if (nodes.empty()) return operation.failWith(4796);
+//   return operation.end(0);                                  // "QRVPDbManager getNodes: Return code = 0"
+#pragma once
+
+#include <sstream>
+#include <vector>
+
+#include "QRVMsg.h"
+#include "QRVTrace.h"
+
+// Raise a message of the processing library, and return its severity as the status.
+QRV_EXPORT short qrvpError(int32_t number, const QRVInserts &inserts = {});
+QRV_EXPORT short qrvpWarning(int32_t number, const QRVInserts &inserts = {});
+
+// A message writes a row into the task's error table, and that row is committed together with all that is
+// pending: a DROP whose CREATE has just failed would become final. So while an operation has work under way,
+// the messages of the database manager wait in here. The operation commits or rolls back, and raises them
+// then; those that it does not raise are dropped.
+class QRV_EXPORT QRVPHeldMessages {
+public:
+  QRVPHeldMessages();
+  ~QRVPHeldMessages();
+  QRVPHeldMessages(const QRVPHeldMessages &) = delete;
+  QRVPHeldMessages &operator=(const QRVPHeldMessages &) = delete;
+
+  // Ends the wait. Inside of another such operation the messages go on waiting for that one.
+  void raise();
+
+private:
+  struct Message {
+    short severity;
+    int32_t number;
+    QRVInserts inserts;
+  };
+  static short holdOrRaise(const Message &message);
+  friend short qrvpError(int32_t, const QRVInserts &);
+  friend short qrvpWarning(int32_t, const QRVInserts &);
+
+  QRVPHeldMessages *const ivOuter;
+  std::vector<Message> ivMessages;
+};
+
+class QRV_EXPORT QRVPOperation {
+public:
+  constexpr QRVPOperation(const char *className, const char *name) : ivClassName(className), ivName(name) {}
+
+  static bool isTraced() { return QRVTrace::isEnabled(QRV_PROCESSING_LIBRARY, QRVTRC_BASIC); }
+
+  // One record, of all the pieces. Its text is built only when it is written.
+  template <class... Pieces>
+  void trace(const Pieces &...pieces) const {
+    if (!isTraced()) return;
+    std::ostringstream text;
+    (text << ... << pieces);
+    write(text.str(), 1);
+  }
+  // The same for a text that only the highest level shows.
+  void traceDetail(const std::string &text) const { write(text, 5); }
+
+  // The ways out. Each traces the status and returns it.
+  short end(short rc) const;
+  short failWith(int32_t message, const QRVInserts &inserts = {}) const;    // the message, then the record
+  short rejectWith(int32_t message, const QRVInserts &inserts = {}) const;  // the record, then the message
+
+  // What message 4799 says when the operation cannot do what it is asked: "Class::name.  Reason."
+  QRVInserts because(const char *reason) const;
+
+private:
+  void write(const std::string &text, int level) const;
+
+  const char *ivClassName, *ivName;
+};

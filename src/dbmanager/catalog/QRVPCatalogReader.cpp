@@ -1,0 +1,89 @@
+#include "QRVPCatalogReader.h"
+
+#include "QRVNumber.h"
+#include "QRVPDbManager.h"
+#include "QRVPOperation.h"
+#include "QRVPStatement.h"
+
+// ---- The question -----------------------------------------------------------------------------------------
+
+std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &query,
+                                                     std::initializer_list<QRVString> arguments) {
+  const QRVPOperation operation(query.className, query.operation);
+  if (!query.text) {
+    operation.failWith(4799, operation.because(query.refusal));
+    return std::nullopt;
+  }
+
+  std::string statement;
+  size_t pieceStart = 0;      // of the last piece in brackets
+  bool lastWasEmpty = false;  // of the arguments
+  for (const char *next = query.text; *next; ++next) {
+    if (*next == '[') {
+      pieceStart = statement.size();
+    } else if (*next == ']') {
+      if (lastWasEmpty) statement.resize(pieceStart);
+    } else if (*next != '%') {
+      statement += *next;
+    } else if (const auto place = static_cast<size_t>(*++next - '0'); place == 0) {
+      statement += ivDialect.sqlSysSchema;
+    } else if (place <= arguments.size()) {
+      const QRVString &argument = arguments.begin()[place - 1];
+      lastWasEmpty = argument.isEmpty();
+      statement += asSQLConstant(argument).view();
+    } else {
+      operation.failWith(4799, operation.because("An argument of the query is missing."));
+      return std::nullopt;
+    }
+  }
+
+  if (query.subject) operation.trace("SQL for ", query.subject, ":  ", statement);
+  if (query.tracesStatus) operation.end(0);
+  return statement;
+}
+
+// ---- The answer -------------------------------------------------------------------------------------------
+
+std::optional<QRVPCatalogRows> QRVPCatalogReader::read(QRVConnection &connection,
+                                                       const QRVString &statement) const {
+  const auto failed = [this](const char *text) {
+    if (text) trace(text);
+    return std::nullopt;
+  };
+  QRVPStatement select(connection);
+  if (select.hasFailed()) return failed(notAllocated);
+  if (!select.executeDirect(statement)) return failed(notExecuted);
+
+  QRVPCatalogRows rows;
+  const SQLUSMALLINT nbColumns = select.nbColumns();
+  while (select.fetch()) {
+    std::vector<std::string> values;
+    for (SQLUSMALLINT column = 1; column <= nbColumns; ++column)
+      values.push_back(select.getData(column, SQL_C_CHAR).value_or(""));
+    rows.emplace_back(std::move(values));
+  }
+  if (select.hasFailed()) return failed(notFetched);
+  return rows;
+}
+
+void QRVPCatalogReader::trace(const char *text) const {
+  QRVPOperation(QRVPDbManager::ClassName, label).trace(text);
+}
+
+QRVString QRVPCatalogRow::text(size_t column) const {
+  return QRVString(value(column)).stripLeadingBlanks().stripTrailingBlanks();
+}
+
+int32_t QRVPCatalogRow::number(size_t column) const {
+  int ok = 0;
+  return qrvStringToInteger(value(column), ok);
+}
+
+QRVPPartInfo qrvpPartitionOf(const QRVPCatalogRow &row) {
+  constexpr int32_t kilobytesOfPage = 4;
+  const auto kilobytes = [&](size_t column) {
+    return static_cast<int32_t>(
+        std::clamp<int64_t>(int64_t{row.number(column)} * kilobytesOfPage, INT32_MIN, INT32_MAX));
+  };
+  return {row.number(1), kilobytes(2), kilobytes(3), row.text(4)};
+}

@@ -1,0 +1,304 @@
+// The creation of a table. Its three forms differ in where columns, place and partitioning key come from, and
+// share the rest:
+//
+//   1. the output option   is there a table of that name, and what becomes of it?
+//   2. the table space     which one, and is it partitioned?
+//   3. the key             the one that is offered, else that of the replaced table, else the server's choice
+//   4. the statements      DROP, CREATE TABLE, COMMENT, the partitioning index, other indexes
+//   5. commit or rollback
+//
+// A failure of the first two steps leaves the unit of work alone; any later one rolls it back. Nothing is
+// dropped before all has been checked that can be.
+#include <iomanip>
+
+#include "QRVHRXColumnDescr.h"
+#include "QRVPDbManager.h"
+#include "QRVPList.h"
+#include "QRVPOperation.h"
+
+namespace {
+
+using Columns = QRVPDbManager::Columns;
+
+constexpr QRVPOperation creating(QRVPDbManager::ClassName, "createTable");
+
+// Records in the trace whose values stand below each other.
+class TracedValues {
+public:
+  TracedValues(const char *heading, int labelWidth) : ivLabelWidth(labelWidth) { creating.trace(heading); }
+
+  template <class... Pieces>
+  void add(const char *label, const Pieces &...value) const {
+    creating.trace("  ", std::left, std::setw(ivLabelWidth), label, "= ", value...);
+  }
+  void addName(const QRVPTableInfo &table) const {
+    add("aNewTable.schema", table.schema);
+    add("aNewTable.name", table.name);
+  }
+  void addPlace(const QRVPTableInfo &table) const {
+    add("aNewTable.database", table.database);
+    add("aNewTable.tablespace", table.tablespace);
+    add("aNewTable.ngName", table.ngName);
+  }
+
+private:
+  int ivLabelWidth;
+};
+
+// A catalog may know a type that the dialect has no name for.
+bool lacksType(const QRVPColumnInfo &column) {
+  const QRVString name = asSQLIdentifier(column.name) + " ";
+  return column.definition == name || column.definition == name + " NOT NULL";
+}
+
+bool isSameObject(const QRVPTableInfo &one, const QRVPTableInfo &other) {
+  return asSQLIdentifier(one.schema, one.name) == asSQLIdentifier(other.schema, other.name);
+}
+
+class Creation {
+public:
+  Creation(QRVPDbManager &manager, QRVPTableInfo &table, QRV_OutputOption outputOption,
+           QRV_PARTITION_OPTION partitionOption, const QRVString &remark, bool commit)
+      : ivManager(manager),
+        ivDialect(manager.dialect()),
+        ivTable(table),
+        ivOutputOption(outputOption),
+        ivPartitionOption(partitionOption),
+        ivRemark(remark),
+        ivCommit(commit) {}
+
+  // What a form has of its own stands between the two.
+  TracedValues traceTable(int labelWidth, size_t nbColumns) const;
+  void traceOptions(const TracedValues &input) const;
+
+  // False when there is nothing to create, with the status of the whole creation.
+  bool checkOutputOption(short &rc);
+  const QRVPOutputCheck &output() const { return ivOutput; }
+  void setColumns(Columns columns);
+  short chooseTableSpace(const QRVPTableSpaceInfo &basedOnSpace, const QRVPTableInfo &basedOn);
+
+  bool wantsKey() const { return ivPartitionOption != QRV_PARTITION_NONE && ivTable.isPartitioned; }
+  void offerKey(const QRVPIndexInfo &key);
+  void offerKeyOf(const QRVPTableInfo &basedOn);
+
+  // The steps 3 to 5. The new table gets the indexes of the other one, if there is one.
+  short complete(const QRVPTableInfo *indexesOf = nullptr);
+
+private:
+  short chooseKey();
+  short buildStatement(QRVString &statement);
+  short dropExisting();
+  short runStatements(const QRVPTableInfo *indexesOf);
+  short readPlace();
+
+  QRVPDbManager &ivManager;
+  const QRVPDbDialect &ivDialect;
+  QRVPTableInfo &ivTable;
+  const QRV_OutputOption ivOutputOption;
+  const QRV_PARTITION_OPTION ivPartitionOption;
+  const QRVString &ivRemark;
+  const bool ivCommit;
+
+  QRVPOutputCheck ivOutput;
+  Columns ivColumns;
+  QRVPDbManager::Names ivColumnNames;
+  QRVPTableSpaceInfo ivSpace;
+  QRVPIndexInfo ivKey;
+  QRV_PARTINFO_SRC ivKeySource = QRV_PARTINFO_NONE;
+};
+
+TracedValues Creation::traceTable(int labelWidth, size_t nbColumns) const {
+  const TracedValues input("Input parameters:", labelWidth);
+  input.addName(ivTable);
+  input.add("aNewTable.type", ivTable.type);
+  input.addPlace(ivTable);
+  input.add("aNewTableColList count", nbColumns);
+  return input;
+}
+
+void Creation::traceOptions(const TracedValues &input) const {
+  input.add("Output option", ivOutputOption);
+  input.add("Partitioning option", ivPartitionOption);
+  input.add("New table's remark", ivRemark);
+  input.add("Commit", ivCommit);
+}
+
+bool Creation::checkOutputOption(short &rc) {
+  ivTable.isPartitioned = false;
+  ivTable.numberOfPartitions = 0;
+  rc = ivManager.checkOutputOption(ivOutputOption, ivTable, ivOutput);
+  return rc >= 0 && ivOutput.create;
+}
+
+void Creation::setColumns(Columns columns) {
+  ivColumns = std::move(columns);
+  for (const QRVPColumnInfo &column : ivColumns) ivColumnNames.push_back(column.name);
+}
+
+short Creation::chooseTableSpace(const QRVPTableSpaceInfo &basedOnSpace, const QRVPTableInfo &basedOn) {
+  if (!ivDialect.supportsTablespaces) {
+    ivTable.isPartitioned = ivDialect.supportsNodeGroups;
+  } else if (!ivTable.tablespace.isEmpty()) {
+    if (ivManager.checkTableSpace(ivTable, ivPartitionOption, basedOnSpace, basedOn, ivSpace) < 0)
+      return QRV_ERROR;
+    ivTable.isPartitioned = ivSpace.isPartitioned;
+    if (ivSpace.isPartitioned) ivTable.numberOfPartitions = ivSpace.numberOfPartitions;
+  }
+  return 0;
+}
+
+void Creation::offerKey(const QRVPIndexInfo &key) {
+  if (key.columns.empty() || !key.fits(ivColumnNames) || !ivManager.isPartitioningInfoOK(key, ivSpace))
+    return;
+  ivKey = key;
+  ivKeySource = QRV_PARTINFO_BASED_ON_TABLE;
+}
+
+void Creation::offerKeyOf(const QRVPTableInfo &basedOn) {
+  creating.trace("Check the 'based on' table's partitioning key.");
+  QRVPIndexInfo key;
+  if (ivManager.isPartitioningKeyOK(basedOn, ivColumnNames, key, false)) offerKey(key);
+}
+
+short Creation::complete(const QRVPTableInfo *indexesOf) {
+  QRVPHeldMessages messages;
+  short rc = chooseKey();
+  try {
+    if (rc >= 0) rc = runStatements(indexesOf);
+    if (rc >= 0) rc = readPlace();
+    if (rc >= 0 && ivCommit) rc = ivManager.doCommit();
+  } catch (...) {
+    ivManager.doRollback();  // the report that memory is gone would commit the DROP as well
+    throw;
+  }
+  if (rc < 0) ivManager.doRollback();
+  messages.raise();
+
+  const TracedValues result("Output parameters:", 29);
+  result.addName(ivTable);
+  result.addPlace(ivTable);
+  result.add("aNewTable.isPartitioned", ivTable.isPartitioned);
+  result.add("aNewTable.numberOfPartitions", ivTable.numberOfPartitions);
+  return rc;
+}
+
+short Creation::chooseKey() {
+  if (wantsKey()) ivManager.checkPartExisting(ivKeySource, ivKey, ivOutput, ivColumnNames, ivSpace);
+  if (ivKeySource == QRV_PARTINFO_NONE) ivKey = {};  // what was looked at does not fit
+  return ivTable.isPartitioned ? ivManager.checkPartDefault(ivTable, ivKeySource, ivSpace) : short{0};
+}
+
+short Creation::buildStatement(QRVString &statement) {
+  if (ivColumns.empty()) return qrvpError(4770, {ivTable.schema, ivTable.name});
+  if (std::ranges::any_of(ivColumns, lacksType))
+    return qrvpError(4799, creating.because("The column's data type cannot be determined."));
+  statement = "CREATE TABLE " + ivOutput.qualifiedName + " (" +
+              qrvpList(ivColumns, &QRVPColumnInfo::definition) + ")";
+  return ivManager.addCreateTableInfo(statement, ivTable, ivKey, ivPartitionOption);
+}
+
+short Creation::dropExisting() {
+  // Where there is no way back, it must be known now that the partitioning index can be worded.
+  QRVString clauses;
+  if (ivDialect.requiresCommitAfterDrop && wantsKey() &&
+      ivManager.addCreateIndexInfo(ivTable, ivKey, clauses) < 0)
+    return QRV_ERROR;
+  return ivManager.internalDropTableView(ivTable, ivKeySource, ivOutput.existing, ivSpace);
+}
+
+short Creation::runStatements(const QRVPTableInfo *indexesOf) {
+  QRVString statement;
+  if (buildStatement(statement) < 0) return QRV_ERROR;
+  if (ivOutput.exists && dropExisting() < 0) return QRV_ERROR;
+  if (ivManager.executeCreateTable(statement, ivOutput.qualifiedName, ivRemark) < 0) return QRV_ERROR;
+
+  const bool isPlain = ivPartitionOption == QRV_PARTITION_BY_KEY_PLAIN_INDEX;
+  if (wantsKey() &&
+      ivManager.createPartitioningKey(ivTable, ivKey, isPlain ? QRV_INDEX_PLAIN : QRV_INDEX_AS_DESCRIBED) < 0)
+    return QRV_ERROR;
+  if (!indexesOf) return 0;
+  // An index that fails is a mere warning to alterTable, but its rollback has taken the table with it.
+  const short rc = ivManager.alterTable(ivTable, ivColumnNames, indexesOf->schema, indexesOf->name,
+                                        QRV_CREATE_NEW_TABLE, false);
+  return rc == 0 ? 0 : QRV_ERROR;
+}
+
+// What the server has chosen.
+short Creation::readPlace() {
+  short rc = 0;
+  if ((ivDialect.supportsTablespaces && ivTable.tablespace.isEmpty()) ||
+      (ivDialect.supportsDatabases && ivTable.database.isEmpty()) ||
+      (ivDialect.supportsNodeGroups && ivTable.ngName.isEmpty())) {
+    ivManager.queryTable(rc, ivTable, ivTable.name, ivTable.schema, false);
+  }
+  return rc;
+}
+
+}  // namespace
+
+short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, const QRVString &basedOnSchema,
+                                 const QRVString &basedOnName, QRV_OutputOption outputOption,
+                                 QRV_PARTITION_OPTION partitionOption, const QRVString &remark, bool commit) {
+  const QRVPOperation operation(ClassName, "createTable using 'based on' table");
+  Creation creation(*this, table, outputOption, partitionOption, remark, commit);
+  const TracedValues input = creation.traceTable(23, columns.size());
+  input.add("aBasedOnTableSchema", basedOnSchema);
+  input.add("aBasedOnTableName", basedOnName);
+  creation.traceOptions(input);
+
+  short rc = 0;
+  if (!creation.checkOutputOption(rc)) return operation.end(rc);
+  QRVPTableInfo basedOn;
+  const bool isFound = queryTable(rc, basedOn, basedOnName, basedOnSchema, false);
+  if (rc < 0) return operation.end(rc);
+  if (!isFound) return operation.failWith(4792, {basedOnSchema, basedOnName});
+  // The rows that the new table is for would be dropped.
+  if (const QRVPOutputCheck &output = creation.output();
+      output.exists && isSameObject(output.existing, basedOn))
+    return operation.failWith(4771, {output.qualifiedName, QRVString(basedOn.type)});
+
+  creation.setColumns(columns);
+  if (collocate(table, basedOn) < 0 || creation.chooseTableSpace({}, basedOn) < 0)
+    return operation.end(QRV_ERROR);
+  if (creation.wantsKey()) creation.offerKeyOf(basedOn);
+  rc = creation.complete(outputOption == QRV_APPEND_TO_TABLE ? &basedOn : nullptr);
+  return QRVPOperation(ClassName, "createTable using based on table").end(rc);
+}
+
+short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, const QRVPIndexInfo &key,
+                                 const QRVPTableSpaceInfo &basedOnSpace, QRV_OutputOption outputOption,
+                                 QRV_PARTITION_OPTION partitionOption, const QRVString &remark, bool commit) {
+  const QRVPOperation operation(ClassName, "createTable using 'based on' table space");
+  Creation creation(*this, table, outputOption, partitionOption, remark, commit);
+  const TracedValues input = creation.traceTable(28, columns.size());
+  QRVString keyNames;
+  for (const QRVPIndexColumnInfo &column : key.columns) keyNames.append(column.name + " ");
+  input.add("aPartitioningKey", "< ", keyNames, ">");
+  input.add("aBasedOnTableSpace.database", basedOnSpace.database);
+  input.add("aBasedOnTableSpace.name", basedOnSpace.name);
+  creation.traceOptions(input);
+
+  short rc = 0;
+  if (!creation.checkOutputOption(rc)) return operation.end(rc);
+  creation.setColumns(columns);
+  if (creation.chooseTableSpace(basedOnSpace, {}) < 0) return operation.end(QRV_ERROR);
+  if (creation.wantsKey()) creation.offerKey(key);
+  return operation.end(creation.complete());
+}
+
+short QRVPDbManager::createTable(QRVPTableInfo &table, std::span<const QRVHRXColumnDescr> descriptions,
+                                 QRV_OutputOption outputOption, QRV_PARTITION_OPTION partitionOption,
+                                 const QRVString &remark, bool commit) {
+  const QRVPOperation operation(ClassName, "createTable with NO based on information");
+  Creation creation(*this, table, outputOption, partitionOption, remark, commit);
+  creation.traceOptions(creation.traceTable(23, descriptions.size()));
+
+  short rc = 0;
+  if (!creation.checkOutputOption(rc)) return operation.end(rc);
+  Columns columns;
+  for (const QRVHRXColumnDescr &description : descriptions)
+    if (asColumnInfo(columns.emplace_back(), description) < 0) return operation.end(QRV_ERROR);
+  creation.setColumns(std::move(columns));
+  if (creation.chooseTableSpace({}, creation.output().existing) < 0) return operation.end(QRV_ERROR);
+  return operation.end(creation.complete());
+}

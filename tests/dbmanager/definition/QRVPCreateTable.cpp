@@ -1,0 +1,196 @@
+#include "QRVHRXColumnDescr.h"
+#include "dbmanager/manager.h"
+
+namespace {
+
+class PCreateTableTest : public ManagerTest {
+protected:
+  PCreateTableTest() {
+    run({"CREATE TABLE MINE.SALES (ID INTEGER NOT NULL, NAME VARCHAR(30))"});
+    manager->getColumnDefs(columns, "SALES", "MINE", false);
+  }
+
+  short createLikeSales(QRV_OutputOption option, const char *remark = "") {
+    return manager->createTable(table, columns, "MINE", "SALES", option, QRV_PARTITION_BY_KEY, remark, true);
+  }
+  // Makes OUT1 a table with three rows, a view, or nothing.
+  void prepareOutput(char type) {
+    if (manager->queryTable(rc, table, "OUT1", "MINE", false)) manager->dropTableView(table, true);
+    if (type == 'T')
+      run({"CREATE TABLE MINE.OUT1 (OLD INTEGER)", "INSERT INTO MINE.OUT1 VALUES (1), (2), (3)"});
+    if (type == 'V') run({"CREATE VIEW MINE.OUT1 AS SELECT 1 AS OLD"});
+    table = tableNamed("OUT1");
+    trace();
+  }
+
+  QRVPDbManager::Columns columns;
+  QRVPTableInfo table = tableNamed("OUT1");
+  const std::string create = R"(CREATE TABLE "MINE"."OUT1" ("ID" INTEGER NOT NULL, "NAME" VARCHAR(30)))";
+};
+
+TEST_F(PCreateTableTest, EveryDialectCreatesReplacesAndDropsATableWithAnyName) {
+  const std::string name = R"("MINE"."O'N""L")";
+  const std::string head = "CREATE TABLE " + name + R"( ("ID" INTEGER NOT NULL, "NAME" VARCHAR(30)))";
+  for (const QRVPDbDialect *dialect : allDialects) {
+    SCOPED_TRACE(dialect->className);
+    use(*dialect);
+    const std::string logging = dialect->supportsNLI ? " NOT LOGGED INITIALLY" : "";
+    table = tableNamed("O'N\"L");
+    EXPECT_EQ(createLikeSales(QRV_CREATE_NEW_TABLE, "It's new "), 0);
+    EXPECT_THAT(statements(),
+                ElementsAre(head + logging, "COMMENT ON TABLE " + name + " IS 'It''s new'", "COMMIT"));
+    EXPECT_EQ(table.tablespace, dialect->supportsTablespaces ? "TABLES" : "");
+
+    run({"INSERT INTO " + name + " VALUES (1, 'old')"});
+    table = tableNamed("O'N\"L");
+    EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), 0);
+    Texts expected = {"DROP TABLE " + name,
+                      head + (dialect->supportsTablespaces ? R"( IN "TABLES")" : "") + logging, "COMMIT"};
+    if (dialect == &mainframe)
+      expected = {expected[0], "COMMIT", head + R"( IN "HRXDB04"."TABLES")", "COMMIT"};
+    EXPECT_EQ(statements(), expected);
+    EXPECT_THAT(select("SELECT * FROM " + name), IsEmpty());
+    QRVPDbManager::Columns readBack;
+    EXPECT_EQ(manager->getColumnDefs(readBack, table.name, "MINE", false), 0);
+    EXPECT_EQ(definitionsOf(readBack), definitionsOf(columns));
+
+    EXPECT_EQ(manager->activateNotLoggedInitially(table), dialect->supportsActivateNLI ? 0 : -2);
+    EXPECT_EQ(message().substr(0, 6), dialect->supportsActivateNLI ? "" : "E 4799");
+    EXPECT_EQ(manager->dropTableView(table, true), 0);
+    EXPECT_THAT(select("SELECT NAME FROM SYSVYK.SYSTABLES"), ElementsAre("SALES"));
+  }
+}
+
+TEST_F(PCreateTableTest, TheOutputOptionDecidesWhatBecomesOfAnExistingObject) {
+  use(serial1);
+  const std::string dropView = R"(DROP VIEW "MINE"."OUT1")", dropTable = R"(DROP TABLE "MINE"."OUT1")";
+  const struct {
+    QRV_OutputOption option;
+    char existing, wanted;
+    Texts statements;
+    std::string message;
+  } cases[] = {
+      {QRV_CREATE_NEW_TABLE, 0, 'T', {create, "COMMIT"}, ""},
+      {QRV_CREATE_NEW_TABLE, 'V', 'T', {}, "E 4771"},
+      {QRV_CREATE_NEW_TABLE, 'T', 'T', {}, "E 4771"},
+      {QRV_REPLACE_TABLE, 0, 'T', {create, "COMMIT"}, ""},
+      {QRV_REPLACE_TABLE, 'V', 'T', {dropView, create, "COMMIT"}, ""},
+      {QRV_REPLACE_TABLE, 'T', 'T', {dropTable, create, "COMMIT"}, ""},
+      {QRV_REPLACE_TABLE, 'T', 'V', {}, "E 4708"},
+      {QRV_APPEND_TO_TABLE, 0, 'T', {create, "COMMIT"}, ""},
+      {QRV_APPEND_TO_TABLE, 'V', 'T', {dropView, create, "COMMIT"}, ""},
+      {QRV_APPEND_TO_TABLE, 'T', 'T', {}, ""},
+      {QRV_APPEND_TO_TABLE, 0, 'V', {}, "E 4788"},
+  };
+  for (const auto &expected : cases) {
+    SCOPED_TRACE(&expected - cases);
+    prepareOutput(expected.existing);
+    table.type = expected.wanted;
+    EXPECT_EQ(createLikeSales(expected.option), expected.message.empty() ? 0 : -2);
+    EXPECT_EQ(statements(), expected.statements);
+    EXPECT_EQ(message().substr(0, 6), expected.message);
+  }
+}
+
+TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
+  reportIntoErrorTable();
+  const auto from = [&](std::vector<QRVHRXColumnDescr> descriptions) {
+    return manager->createTable(table, descriptions, QRV_REPLACE_TABLE, QRV_PARTITION_NONE, "", true);
+  };
+  const QRVHRXColumnDescr id = {{"ID", "INTEGER", 4, 0, false, "", ""}, QRV_NUMERIC, SQL_INTEGER};
+  const std::pair<const char *, std::function<short()>> failures[] = {
+      {"E 2303",
+       [&] {
+         return from({id, id});
+       }},
+      {"E 4799",
+       [&] {
+         return from({id, QRVHRXColumnDescr{}});
+       }},
+      {"E 4770", [&] { return from({}); }},
+      {"E 4792",
+       [&] {
+         return manager->createTable(table, columns, "MINE", "NONE", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
+                                     "", true);
+       }},
+      {"E 4771",
+       [&] {
+         return manager->createTable(table, columns, "MINE", "OUT1", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
+                                     "", true);
+       }},
+      {"E 2303",
+       [&] {
+         refuseCommit();
+         return from({id});
+       }},
+      {"E 4799",
+       [&] {
+         columns[1] = manager->processSQLColumnInfo({"NAME", "", 1, 0, true});
+         return createLikeSales(QRV_REPLACE_TABLE);
+       }},
+  };
+  for (const auto &[number, attempt] : failures) {
+    SCOPED_TRACE(number);
+    prepareOutput('T');
+    EXPECT_EQ(attempt(), -2);
+    EXPECT_THAT(message(), StartsWith(number));
+    EXPECT_EQ(manager->doCommit(), 0);
+    EXPECT_THAT(select("SELECT OLD FROM MINE.OUT1"), ElementsAre("1", "2", "3"));
+  }
+  EXPECT_EQ(rows("SELECT * FROM ERRORS").size(), std::size(failures));
+  EXPECT_EQ(from({id}), 0);
+  EXPECT_THAT(select("SELECT ID FROM MINE.OUT1"), IsEmpty());
+}
+
+TEST_F(PCreateTableTest, WithoutACommitTheCallerDecides) {
+  prepareOutput('T');
+  EXPECT_EQ(manager->createTable(table, columns, QRVPIndexInfo(), {}, QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
+                                 "", false),
+            0);
+  const std::string records = trace();
+  for (const char *record :
+       {":   aNewTable.schema            = MINE\n", ":   aPartitioningKey            = < >\n",
+        ":   Output option               = 1\n", ":   aNewTable.tablespace         = TABLES\n",
+        "createTable using 'based on' table space: Return code = 0\n"}) {
+    EXPECT_THAT(records, HasSubstr(record));
+  }
+  EXPECT_EQ(manager->doRollback(), 0);
+  EXPECT_EQ(select("SELECT OLD FROM MINE.OUT1").size(), 3u);
+}
+
+TEST_F(PCreateTableTest, OnlyAServerThatKnowsAllItsTableSpacesRefusesAnUnknownOne) {
+  for (const QRVPDbDialect *dialect : {&serial2, &version5, &version52, &version6}) {
+    use(*dialect);
+    table = tableNamed("OUT1", "NOPE");
+    const bool isRefused = dialect == &version5 || dialect == &version52;
+    EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), isRefused ? -2 : 0);
+    EXPECT_EQ(message(), isRefused ? "E 4803: The table space was not found: \"NOPE\"" : "");
+    EXPECT_EQ(statements().empty(), isRefused);
+  }
+}
+
+TEST_F(PCreateTableTest, AnIndexThatCannotBeCopiedFailsTheWholeCreation) {
+  run({"CREATE INDEX MINE.IX ON SALES (ID)", "CREATE TABLE MINE.IX_1 (IN_THE_WAY INTEGER)"});
+  reportIntoErrorTable();
+  prepareOutput('V');
+  EXPECT_EQ(createLikeSales(QRV_APPEND_TO_TABLE), -2);
+  EXPECT_THAT(message(), StartsWith("E 2303"));
+  EXPECT_THAT(select("SELECT OLD FROM MINE.OUT1"), ElementsAre("1"));
+
+  run({"DROP TABLE MINE.IX_1"});
+  EXPECT_EQ(createLikeSales(QRV_APPEND_TO_TABLE), 0);
+  EXPECT_THAT(select("SELECT NAME FROM SYSVYK.SYSINDEXES WHERE TBNAME = 'OUT1'"), ElementsAre("IX_1"));
+}
+
+TEST_F(PCreateTableTest, DropsAndAltersOnlyWhatItKnows) {
+  use(version6);
+  table.type = 'A';
+  EXPECT_EQ(manager->dropTableView(table, true), -2);
+  EXPECT_THAT(message(), EndsWith(R"("MINE"."OUT1", type A)"));
+  EXPECT_EQ(manager->activateNotLoggedInitially(table), -2);
+  EXPECT_THAT(message(), StartsWith("E 4708"));
+  EXPECT_EQ(manager->dropTableView({.name = "NONE", .schema = "  ", .type = 'V'}, true), -2);
+  EXPECT_THAT(statements(), ElementsAre("DROP VIEW \"NONE\"", "ROLLBACK"));
+}
+
+}  // namespace
