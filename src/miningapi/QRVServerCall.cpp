@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "QRVErrorMap.h"
 #include "QRVMessageCatalog.h"
 #include "QRVXMLReader.h"
 
@@ -12,10 +13,16 @@ void QRVStpAnswer::set(const char *state, const char *text) const {
   std::snprintf(diagText, longestText + 1, "%s", text);
 }
 
+void QRVStpAnswer::set(const QRVMessage &message) const {
+  if (message.number == 0) return set("38M01", "The call failed without a message.");
+  QRVString state = "38M01";
+  QRVErrorMap::getExternalError(QRV_CALL_SQL, message.number, message.severity, state);
+  set(state.c_str(), message.text.upToBytes(longestText).c_str());
+}
+
 void QRVStpAnswer::set(const QRVDMError *error) const {
   if (!error) return set("38M01", "S 1003: Memory allocation error occurred.");
-  if (error->getErrorMsgId() == 0) return set("38M01", "The call failed without a message.");
-  set(error->getExternalMsgId().c_str(), error->getErrorMsg().upToBytes(longestText).c_str());
+  set(QRVMessage{error->getErrorSeverity(), error->getErrorMsgId(), error->getErrorMsg()});
 }
 
 QRVString qrvCodePageOf(const void *databaseInformation) {

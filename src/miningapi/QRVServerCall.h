@@ -12,6 +12,7 @@ struct QRV_EXPORT QRVStpAnswer {
 
   // Allocates nothing: also the end of memory is told.
   void set(const char *state, const char *text) const;
+  void set(const QRVMessage &message) const;
   // The last message of an error object. Without one memory has run out.
   void set(const QRVDMError *error) const;
 };

@@ -5,6 +5,7 @@
 #include "QRVDMMiningData.h"
 #include "QRVDMMiningSettings.h"
 #include "QRVDMMiningTask.h"
+#include "QRVTrace.h"
 #include "messaging/messaging.h"
 
 using testing::HasSubstr;
@@ -130,6 +131,39 @@ TEST_F(ValueTest, TestTellsIncompleteValuesFromThoseThatNameWhatIsNotThere) {
   EXPECT_EQ(parsed<QRVDMLogicalDataSpec>("<DataMining>" + data + fields + "</DataMining>")->test(), 0);
   EXPECT_EQ(parsed<QRVDMMiningSettings>(settings)->test(), -2);
   EXPECT_EQ(parsed<QRVDMMiningSettings>(completeSettings)->test(), 1);
+}
+
+TEST_F(ValueTest, EachClassTracesItsParseInItsOwnWay) {
+  const Folder folder;
+  setenv("QRV_JW_TRACELEVEL", "ALL", true);
+  const auto traceOf = [&]<class Value>(std::type_identity<Value>, const char *file, const std::string &xml) {
+    setenv("QRV_JW_TRACEFILE", std::string(folder / file).c_str(), true);
+    parsed<Value>(xml);
+    QRVTrace::exit();
+    return contentOf(folder / file);
+  };
+  EXPECT_THAT(traceOf(std::type_identity<QRVDMLogicalDataSpec>(), "spec", fields), HasSubstr(fields));
+  EXPECT_THAT(traceOf(std::type_identity<QRVDMMiningData>(), "data", data), Not(HasSubstr("Parse rc")));
+  EXPECT_THAT(
+      traceOf(std::type_identity<QRVDMClasTestTask>(), "test", "<ClasTestTask>" + data + "</ClasTestTask>"),
+      AllOf(testing::ContainsRegex("Parse rc=: 0\n.*Parse rc=: 0\n"), Not(HasSubstr("task control"))));
+  unsetenv("QRV_JW_TRACEFILE");
+  unsetenv("QRV_JW_TRACELEVEL");
+}
+
+TEST_F(ValueTest, CopesWithoutItsErrorObject) {
+  struct Ended : QRVDMValue {
+    using QRVDMValue::QRVDMValue;
+    using QRVDMValue::terminate;
+  } value(rc, call, "<DataMining");
+  EXPECT_NE(value.createConverter("1252", false), nullptr);
+  EXPECT_EQ(value.setProgressTable("P"), 0);
+  value.terminate();
+  EXPECT_EQ(value.setErrorTable("E"), -2);
+  EXPECT_EQ(value.init(), -2);
+  EXPECT_EQ(value.getConverter(), nullptr);
+  EXPECT_LT(value.parse(), 0);
+  EXPECT_EQ(value.getErrorMsgId(), 0);
 }
 
 TEST_F(ValueTest, FindsPositions) {
