@@ -5,6 +5,7 @@
 #include "QRVTrace.h"
 #include "qrvDemogrClusterBuild.h"
 #include "qrvTreeClassBuild.h"
+#include "qrvTreeClassTest.h"
 
 namespace {
 
@@ -41,21 +42,6 @@ short QRVDMTask::startRun() {
   return rc;
 }
 
-short QRVDMClasTestTask::buildModel() {
-  if (!task().modelLocator.contains()) return failed("could not found an input model...", refuse(1263));
-  const std::unique_ptr<QRVHeadedModel> input = QRVHeadedModel::fromDb(*ivDatabase, locator());
-  if (!input) {
-    const short rc = refuse(1800, {getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
-    return failed("could not create an Headedmodel from given input model...", rc);
-  }
-  const std::optional<std::string_view> pmml = input->getPMMLUTF16BEInBuffer();
-  if (!pmml) {
-    error()->synchronizeWithKernelError();
-    return QRV_ERROR;
-  }
-  return refuse(1054);  // there is no engine yet
-}
-
 // The layers below raise their messages for the thread; the task takes over the last one after each step.
 template <class Parameters>
 short QRVDMTask::buildWith(const char *parameterClass, auto result, auto engine, auto... moreArguments) {
@@ -90,6 +76,28 @@ short QRVDMClusTask::buildModel() {
 short QRVDMClasTask::buildModel() {
   return buildWith<QRVTreeClassifParameters>(
       "QRVTreeClassifParameters", &QRVTreeClassifParameters::ivClassificationResult, qrvTreeClassBuild);
+}
+
+short QRVDMClasTestTask::buildModel() {
+  if (!task().modelLocator.contains()) return failed("could not found an input model...", refuse(1263));
+  const std::unique_ptr<QRVHeadedModel> input = QRVHeadedModel::fromDb(*ivDatabase, locator());
+  if (!input) {
+    const short rc = refuse(1800, {getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
+    return failed("could not create an Headedmodel from given input model...", rc);
+  }
+  const std::optional<std::string_view> pmml = input->getPMMLUTF16BEInBuffer();
+  if (!pmml) {
+    error()->synchronizeWithKernelError();
+    return QRV_ERROR;
+  }
+  const QRVDMemData document = {*pmml};
+  const QRVLangContext context = {.converter = getConverter(), .isUTF16BE = true};
+  const auto engine = [&](auto &parameters, auto &result) {
+    return qrvTreeClassTest(parameters, result, *input);
+  };
+  return buildWith<QRVTreeClassifParameters>("QRVTreeClassifParameters",
+                                             &QRVTreeClassifParameters::ivClassificationResult, engine,
+                                             &document, &context);
 }
 
 // There are no engines yet for the other mining functions.

@@ -1,0 +1,126 @@
+// The table function qrvTreeClassApply, as the server calls it: it gives the entries of the tree engine what they
+// expect of their caller. That is the document of a model that is named as the procedures name one, and messaging,
+// whose messages become SQLSTATE and text.
+//
+// The server opens the function once for a statement and a model, fetches once for each row and closes it. It
+// passes the same arguments each time, but for the record, and keeps the scratchpad in between.
+#include <algorithm>
+#include <cstring>
+
+#include "QRVDOMDocument.h"
+#include "QRVTaskProcedure.h"
+#include "qrvTreeClassApply.h"
+
+namespace {
+
+enum Step : int32_t { OPEN, FETCH, CLOSE };
+// The null indicators. Those before RECORD are of the model's row.
+enum Indicator { RECORD = 4, PREDICTED, CONFIDENCE };
+constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL ends the text
+
+// One model, open for one statement.
+class Scan {
+public:
+  Scan(const char *name, const QRVString &codePage)
+      : ivError(ivStatus, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, {}) {
+    // A procedure that mines a view with this function keeps its own messaging, with its tables.
+    if (!QRVMsg::instanceExists() && ivStatus >= 0) ivStatus = ivError.init();
+  }
+  Scan(const Scan &) = delete;
+  Scan &operator=(const Scan &) = delete;
+  ~Scan() {
+    if (ivPad) qrvTreeClassApply_close(ivPad);
+  }
+
+  // False when it fails, which has been raised.
+  bool open(const QRVModelLocator &locator) {
+    if (ivStatus < 0) return false;
+    QRVHRXDatabaseDescrCS database(QRVHRXDatabaseDescrCS::ofCaller);
+    const QRVDatabaseUse use(database);
+    const std::unique_ptr<QRVHeadedModel> model = use ? QRVHeadedModel::fromDb(database, locator) : nullptr;
+    const std::optional<std::string_view> pmml = model ? model->getPMMLUTF16BEInBuffer() : std::nullopt;
+    const QRVLangContext context = {.converter = ivError.getConverter(), .isUTF16BE = true};
+    return pmml && qrvTreeClassApply_openL({*pmml}, &context, &ivPad) >= 0;
+  }
+
+  // Null when it fails, which has been raised.
+  const QRVModelPredictedClass *classify(const char *record) {
+    QRVModelPredictedClass *result = nullptr;
+    const bool isFirst = std::exchange(ivIsAtFirstRecord, false);
+    if (qrvTreeClassApply_fetch(ivPad, record, &result) >= 0) return result;
+    if (!isFirst) {  // only for a first record the error log learns what is wrong with it
+      qrvTreeClassApply_reset(ivPad);
+      qrvTreeClassApply_fetch(ivPad, record, &result);
+    }
+    return nullptr;
+  }
+
+private:
+  short ivStatus = 0;
+  QRVDMError ivError;  // it owns the converter of the model's texts
+  QRVTreeClassApply_ScratchPad *ivPad = nullptr;
+  bool ivIsAtFirstRecord = true;
+};
+
+// Hands the message of a step to the server: the error of one that failed, the warning of any other.
+void tell(const QRVStpAnswer &answer, bool succeeded) {
+  QRVMsg *messaging = QRVMsg::getInstance();
+  if (!messaging) return answer.set(nullptr);
+  const QRVMessage &message = messaging->currentError();
+  if (succeeded ? message.severity > 0 : message.severity < 0) {
+    answer.set(message);
+  } else if (!succeeded) {
+    answer.set(QRVMessage());
+  }
+  if (message.number != 0) messaging->iresetMessage();
+}
+
+bool refuse(int32_t number, const QRVInserts &inserts = {}) {
+  QRVMsg::exception(QRV_ERROR, QRV_MODELING, number, inserts);
+  return false;
+}
+
+bool fetch(Scan &scan, const char *record, char *predicted, double &confidence, short *nulls) {
+  nulls[PREDICTED] = nulls[CONFIDENCE] = -1;
+  if (nulls[RECORD] < 0) return refuse(5400);
+  const QRVModelPredictedClass *result = scan.classify(record);
+  if (!result) return false;
+  if (!result->predictedClass) return true;
+
+  const size_t length = std::strlen(result->predictedClass);
+  if (length >= classRoom) return refuse(5003, {length, classRoom});
+  std::memcpy(predicted, result->predictedClass, length + 1);
+  nulls[PREDICTED] = 0;
+  if (result->distributionFlag) {  // without counts the engine is certain of everything
+    confidence = result->confidence;
+    nulls[CONFIDENCE] = 0;
+  }
+  return true;
+}
+
+}  // namespace
+
+extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record, char *predicted,
+                                             double *confidence, short *nulls, QRV_SERVER_BLOCK,
+                                             void **scratchpad, const int32_t *step) {
+  const QRVNewHandler newHandler;
+  const QRVStpAnswer answer = {sqlState, diagText};
+  try {
+    if (*step == OPEN) {
+      qrvStartLibraries();
+      auto scan = std::make_unique<Scan>(__func__, qrvCodePageOf(databaseInformation));
+      const bool isNamed = std::all_of(nulls, nulls + RECORD, [](short indicator) { return indicator >= 0; });
+      const bool isOpen = isNamed ? scan->open({QRV_ROW_VALUES(model)}) : refuse(5400);
+      tell(answer, isOpen);
+      if (isOpen) *scratchpad = scan.release();
+    } else if (*step == FETCH) {
+      tell(answer, fetch(*static_cast<Scan *>(*scratchpad), record, predicted, *confidence, nulls));
+    } else {
+      delete static_cast<Scan *>(std::exchange(*scratchpad, nullptr));
+    }
+  } catch (const std::bad_alloc &) {
+    answer.set(nullptr);
+  } catch (const std::exception &exception) {
+    answer.set("38M01", exception.what());
+  }
+}

@@ -1,0 +1,98 @@
+-- A tree is tested by each of the five procedures, and classifies rows.
+CREATE TABLE T40 (X INTEGER, G VARCHAR(9), C VARCHAR(9));
+WITH RECURSIVE I(X) AS (VALUES (1) UNION ALL SELECT X + 1 FROM I WHERE X < 40)
+INSERT INTO T40 SELECT X, substr('abcd', X % 4 + 1, 1),
+  CASE WHEN (X > 20 AND X % 2 = 0) <> (X IN (7, 33)) THEN 'hi' ELSE 'lo' END FROM I;
+CREATE TABLE DOCUMENTS (ID VARCHAR(20), DATA DM_MININGDATA, TASK DM_CLASTESTTASK);
+INSERT INTO DOCUMENTS (ID, DATA) VALUES ('all', udf_setColumns(udf_defMiningData(NULL, 'T40'),
+  '<Column name="X" sqlType="INTEGER"/><Column name="G" sqlType="VARCHAR"/><Column name="C" sqlType="VARCHAR"/>'));
+CREATE VIEW ALL_ROWS AS SELECT DATA FROM DOCUMENTS WHERE ID = 'all';
+CREATE TABLE TREES (ID VARCHAR(20), MODEL DM_CLASMODEL);
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL,
+  udf_clasSetTarget(udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'C')) FROM ALL_ROWS), NULL, 'TREES', 'MODEL', 'ID', 'oak');
+
+-- The tree as plain PMML, with a wrong check value, and something that is no model.
+CREATE TABLE FILES (ID VARCHAR(20), MODEL BLOB);
+INSERT INTO FILES SELECT 'plain', CAST(pmml(MODEL) AS BLOB) FROM TREES;
+INSERT INTO FILES SELECT 'damaged', CAST(substr(MODEL, 1, 58) || x'00000000' || substr(MODEL, 63) AS BLOB) FROM TREES;
+INSERT INTO FILES VALUES ('text', CAST('no model' AS BLOB));
+
+-- ---- Tests. The tree is wrong about rows 7 and 33.
+CREATE TABLE RESULTS (ID VARCHAR(20), RESULT DM_CLASTESTRESULT);
+CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER,
+  PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000));
+INSERT INTO DOCUMENTS (ID, DATA) SELECT 'first ten', udf_setWhereClause(DATA, 'X <= 10') FROM ALL_ROWS;
+UPDATE DOCUMENTS SET TASK = udf_defClasTestTask(NULL, DATA, 'TREES', 'MODEL', 'ID', 'oak');
+CALL qrv_sptestClasModel((SELECT TASK FROM DOCUMENTS WHERE ID = 'all'), NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModelTC('DOCUMENTS', 'TASK', 'ID', 'first ten', zeroblob(19), 'RESULTS', 'RESULT', 'ID', 'row, call id');
+CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'all', 'RESULTS', 'RESULT', 'ID', 'row');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'plain', 'RESULTS', 'RESULT', 'ID', 'data');
+CALL qrv_sptestClasInputModelT('DOCUMENTS', 'DATA', 'ID', 'first ten', 'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'RESULT', 'ID', 'data in a row');
+CREATE VIEW TEXTS AS SELECT ID, P, instr(P, '<X-ConfusionMatrix>') START, instr(P, '</X-ConfusionMatrix>') STOP
+  FROM (SELECT ID, replace(replace(pmml(RESULT), char(10), ''), '  ', '') P FROM RESULTS);
+SELECT ID, instr(P, 'modelName="' || ID || '"') > 0, instr(P, 'x-type="validation"') > 0,
+  replace(substr(P, START, STOP - START), ' type="int" n="2"', '') FROM TEXTS;
+
+-- What fails leaves the older result.
+CREATE TABLE BEFORE AS SELECT * FROM RESULTS;
+CALL qrv_sptestClasModel(NULL, NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModel('<DataMining', NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModel('', NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModel('<ClasTestTask><LogicalDataSpec/></ClasTestTask>', NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModel('<ClasTestTask><LogicalDataSpec/><ModelLocator tableName="TREES"/><TaskControl errorTable="ERRORS"/></ClasTestTask>',
+  NULL, 'RESULTS', 'RESULT', 'ID', 'text');
+SELECT EXCID, PROCNAME FROM ERRORS;
+CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'none', 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'all', 'TREES', 'MODEL', 'ID', 'oak');
+CALL qrv_sptestClasInputModel('', 'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'TREES', 'MODEL', 'ID', 'elm', 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'damaged', 'RESULTS', 'RESULT', 'ID', 'text');
+CALL qrv_sptestClasInputModel((SELECT udf_setColumns(DATA, '<Column name="X" sqlType="INTEGER"/><Column name="C" sqlType="VARCHAR"/>') FROM ALL_ROWS),
+  'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'RESULT', 'ID', 'text');
+SELECT count(*), (SELECT count(*) FROM RESULTS) FROM RESULTS NATURAL JOIN BEFORE;
+
+-- ---- Apply.
+CREATE TABLE NEW (X INTEGER, G VARCHAR(9));
+INSERT INTO NEW VALUES (25, 'a'), (33, 'b'), (7, 'd'), (25, '<other>'), (NULL, 'a');
+SELECT X, G, A.PREDICTED, round(A.CONFIDENCE, 6), B.PREDICTED, round(B.CONFIDENCE, 6)
+  FROM NEW, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X, 'G', G)) A,
+            qrvTreeClassApply('FILES', 'MODEL', 'ID', 'plain', qrv_record('G', G, 'X', X)) B;
+CREATE VIEW GUESSES AS SELECT T40.*, CAST(PREDICTED AS VARCHAR(9)) PREDICTED
+  FROM T40, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X, 'G', G));
+SELECT X FROM GUESSES WHERE PREDICTED <> C;
+
+-- Categories with the characters of XML, a tab and a letter outside ASCII survive build, test and apply.
+UPDATE T40 SET G = '"&<' || char(9) || 'ä' || G, C = '<&"ö' || C;
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL,
+  udf_clasSetTarget(udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'C')) FROM ALL_ROWS), NULL, 'TREES', 'MODEL', 'ID', 'oak');
+CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'all', 'RESULTS', 'RESULT', 'ID', 'row');
+SELECT replace(substr(P, START, STOP - START), ' type="int" n="2"', '') FROM TEXTS WHERE ID = 'row';
+SELECT X, PREDICTED FROM GUESSES WHERE PREDICTED <> C;
+
+-- The tree of another maker has no counts here, and so no confidence. Each row may name its model.
+INSERT INTO FILES VALUES ('foreign', CAST('<PMML version="1.1"><Header copyright="x"/><DataDictionary>
+  <DataField name="X" optype="continuous"/><DataField name="C" optype="categorical"><Value value="small"/><Value value="big"/></DataField>
+  </DataDictionary><TreeModel modelName="f"><MiningSchema><MiningField name="X"/><MiningField name="C" usageType="predicted"/></MiningSchema>
+  <Node score="small"><True/><Node score="big"><Predicate field="X" operator="greaterThan" value="10"/></Node>
+  <Node score="small"><True/></Node></Node></TreeModel></PMML>' AS BLOB));
+SELECT column1, column2, PREDICTED, quote(round(CONFIDENCE, 2)) FROM (VALUES ('foreign', 7), ('plain', 7), ('foreign', 11)),
+  qrvTreeClassApply('FILES', 'MODEL', 'ID', column1, qrv_record('X', column2));
+
+-- A procedure may read what the function gives, and goes on reporting into its tables.
+DELETE FROM ERRORS;
+CALL qrv_sptestClasModel((SELECT udf_setErrorTabTT(udf_defClasTestTask(NULL,
+  udf_setWhereClause(replace(DATA, 'T40', 'GUESSES'), 'PREDICTED <> C'), 'TREES', 'MODEL', 'ID', 'oak'), 'ERRORS') FROM ALL_ROWS),
+  NULL, 'NOWHERE', 'RESULT', 'ID', 'wrong');
+SELECT DISTINCT PROCNAME FROM ERRORS;
+
+-- A record that lacks a field warns; a model or a record that is of no use ends the statement.
+SELECT PREDICTED FROM NEW, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X)) LIMIT 2;
+SELECT PREDICTED FROM (VALUES (qrv_record('X', 25, 'G', 'a')), ('<row>broken')), qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', column1);
+SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', NULL);
+SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', NULL, '');
+SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'elm', '');
+SELECT PREDICTED FROM qrvTreeClassApply('FILES', 'MODEL', 'ID', 'damaged', '');
+SELECT PREDICTED FROM qrvTreeClassApply('FILES', 'MODEL', 'ID', 'text', '');
+-- None of them has left a transaction open.
+BEGIN;
+COMMIT;
