@@ -15,7 +15,7 @@ namespace {
 constexpr int Fields = 10, Numbers = 5, Rows = 20'000;
 
 std::string nameOf(int field) {
-  return (field < Numbers ? "X" : "C") + std::to_string(field);
+  return {field < Numbers ? 'X' : 'C', char('0' + field)};
 }
 
 // Every split halves the records, so that they spread over the whole tree.
@@ -50,12 +50,13 @@ std::string model(std::string_view copyright, int depth) {
 }
 
 std::vector<std::string> records() {
+  constexpr const char *categories[] = {"c0", "c1", "c2", "c3"};
   std::minstd_rand random;
   std::vector<std::string> texts(Rows);
   for (std::string &text : texts) {
     for (int field = 0; field < Fields; ++field)
       text = field < Numbers ? qrvRecordDataNum(text, nameOf(field), random() % 100'000 / 1000.)
-                             : qrvRecordDataStr(text, nameOf(field), "c" + std::to_string(random() % 4));
+                             : qrvRecordDataStr(text, nameOf(field), categories[random() % 4]);
   }
   return texts;
 }

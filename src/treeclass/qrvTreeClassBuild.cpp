@@ -9,44 +9,44 @@
 
 namespace {
 
-void trace(const char *step) {
-  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, step);
-}
-
 short buildModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
   const auto global = std::make_shared<TreeGlobal>();
-  trace("modelingInit called");
+  traceStep("modelingInit called");
   short rc = modelingInit(parameters, *global);
   if (rc < 0) return rc;
   auto classifier = std::make_unique<SPRINTClassifier>(rc, global);
   if (rc < 0) return rc;
-  trace("initialize called");
+  traceStep("initialize called");
   if (rc = classifier->initialize(); rc < 0) return rc;
-  trace("build called");
+  traceStep("build called");
   if (rc = classifier->build(); rc < 0) return rc;
-  trace("pruneTree called");
+  traceStep("pruneTree called");
   if (rc = classifier->pruneTree(); rc < 0) return rc;
   return classifyIntoModel(std::move(classifier), false, model);
 }
 
 short addValidation(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
   std::unique_ptr<QRVHeadedModel> test;
-  trace("qrvTreeClassTest called");
+  traceStep("qrvTreeClassTest called");
   if (const short rc = qrvTreeClassTest(parameters, test, *model); rc < 0) return rc;
-  trace("qrvTreeClassCombineTrainingAndTest called");
+  traceStep("qrvTreeClassCombineTrainingAndTest called");
   return qrvTreeClassCombineTrainingAndTest(*test, model);
 }
 
 }  // namespace
 
 short qrvTreeClassBuild(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
-  trace("qrvTreeClassBuild begin");
+  traceStep("qrvTreeClassBuild begin");
   model.reset();
   short rc = buildModel(parameters, model);
   if (rc >= 0 && parameters.ivValidationCursor) rc = addValidation(parameters, model);
   if (rc < 0) model.reset();
-  trace("qrvTreeClassBuild end");
+  traceStep("qrvTreeClassBuild end");
   return rc;
+}
+
+void traceStep(const char *step) {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, step);
 }
 
 short modelingInit(QRVTreeClassifParameters &parameters, TreeGlobal &global) {
@@ -71,19 +71,19 @@ short classifyIntoModel(std::unique_ptr<TreeClassifier> classifier, bool update,
   TreeGlobal &global = classifier->treeGlobal;
   classifier->checkDistributionSize(global.ivCollectStatistics, global.distrSizeThreshold);
   classifier->genDistr();
-  trace("classifyData called");
+  traceStep("classifyData called");
   short rc = classifier->classifyData(update);
   if (rc < 0) return rc;
-  trace("initializeResult called");
+  traceStep("initializeResult called");
   if (rc = classifier->initializeResult(); rc < 0) return rc;
 
-  trace("setTreeClassifier called");
+  traceStep("setTreeClassifier called");
   QRVDClassificationResult &result = *global.ivParameters.result;
   result.setTreeClassifier(std::move(classifier));
   result.setClassFieldName(global.ivParameters.targetFieldName);
   result.setErrorRate(global.ivErrorRate);
   result.setCostRate(global.ivCostRate);
-  trace("QRVHeadedModel ctor called");
+  traceStep("QRVHeadedModel ctor called");
   model = QRVHeadedModel::fromResult(result);
   return model ? rc : short{QRV_ERROR};
 }

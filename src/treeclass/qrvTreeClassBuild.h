@@ -10,6 +10,7 @@
 QRV_EXPORT short qrvTreeClassBuild(QRVTreeClassifParameters &parameters,
                                    std::unique_ptr<QRVHeadedModel> &model);
 
+void traceStep(const char *step);
 // Starts the progress anew, and sets the kernel by the task and the environment.
 QRV_EXPORT short modelingInit(QRVTreeClassifParameters &parameters, TreeGlobal &global);
 // The end of a run: the classifier, which has its tree, classifies the data and goes over to the task's result,

@@ -2,26 +2,21 @@
 
 #include "QRVDOMDocument.h"
 #include "QRVModelPacker.h"
-#include "QRVTrace.h"
 #include "SPRINTClassifier.h"
 #include "qrvTreeClassBuild.h"
 
 namespace {
 
-void trace(const char *step) {
-  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, step);
-}
-
 // The document is as large as the model, and ends before the records come.
 short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
-  trace("getPMMLUTF16BEInBuffer called");
+  traceStep("getPMMLUTF16BEInBuffer called");
   const std::optional<std::string_view> pmml = stored.getPMMLUTF16BEInBuffer();
   if (!pmml) return QRV_ERROR;
-  trace("parseDocument called");
+  traceStep("parseDocument called");
   QRVDOMDocument document;
   if (const short rc = QRVDOMDocument::parseDocument({*pmml}, {.isUTF16BE = true}, document); rc < 0)
     return rc;
-  trace("readTreeXML called");
+  traceStep("readTreeXML called");
   int hasScoreDistributions = 1;
   return classifier.readTreeXML(document, hasScoreDistributions, false);
 }
@@ -30,15 +25,15 @@ short testModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedM
                 QRVHeadedModel &stored) {
   const auto global = std::make_shared<TreeGlobal>();
   global->ivUseValidationData = parameters.ivValidationCursor != nullptr;
-  trace("modelingInit(pTreeSettings, GlobalObj) called");
+  traceStep("modelingInit(pTreeSettings, GlobalObj) called");
   short rc = modelingInit(parameters, *global);
   if (rc < 0) return rc;
   auto classifier = std::make_unique<SPRINTClassifier>(rc, global);
   if (rc < 0) return rc;
-  trace("classifier->initialize() called");
+  traceStep("classifier->initialize() called");
   if (rc = classifier->initialize(); rc < 0) return rc;
   if (rc = readTree(stored, *classifier); rc < 0) return rc;
-  trace("prepareTree4Classify called");
+  traceStep("prepareTree4Classify called");
   classifier->prepareTree4Classify();
   return classifyIntoModel(std::move(classifier), true, model);
 }
@@ -83,19 +78,20 @@ short combine(std::u16string_view test, std::u16string_view trained,
 
 short qrvTreeClassTest(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model,
                        QRVHeadedModel &stored) {
-  trace("qrvTreeClassTest begin");
+  traceStep("qrvTreeClassTest begin");
   model.reset();
   const short rc = testModel(parameters, model, stored);
-  trace("qrvTreeClassTest end");
+  traceStep("qrvTreeClassTest end");
   return rc;
 }
 
 short qrvTreeClassCombineTrainingAndTest(QRVHeadedModel &test, std::unique_ptr<QRVHeadedModel> &training) {
-  trace("qrvTreeClassCombineTrainingAndTest begin");
+  traceStep("qrvTreeClassCombineTrainingAndTest begin");
   const std::optional<std::string_view> tested = test.getPMMLUTF16BEInBuffer();
   if (!tested) return QRV_ERROR;
   const std::optional<std::string_view> trained = training->getPMMLUTF16BEInBuffer();
   const short rc = trained ? combine(unitsOf(*tested), unitsOf(*trained), training) : short{QRV_ERROR};
-  trace(trained ? "qrvTreeClassCombineTrainingAndTest end" : "qrvTreeClassCombineTrainingAndTest end (1)");
+  traceStep(trained ? "qrvTreeClassCombineTrainingAndTest end"
+                    : "qrvTreeClassCombineTrainingAndTest end (1)");
   return rc;
 }

@@ -75,6 +75,11 @@ TEST_F(TreeApply, AnotherMakersTreeStopsWhereAPredicateIsUnknown) {
   EXPECT_EQ(result->distributionFlag, 0);
 }
 
+TEST_F(TreeApply, CountsThatDoNotAddUpGiveNoConfidenceAboveOne) {
+  ASSERT_EQ(open(replaced(foreignTree, "recordCount=\"6\"", "recordCount=\"14\"")), 0);
+  EXPECT_EQ(foreign("cloudy", null), "no 1");  // 6 of 6 - 8 + 4
+}
+
 TEST_F(TreeApply, ATreeOfNumbersGivesNoClass) {
   ASSERT_EQ(open(replaced(foreignTree, "\"categorical\"", "\"continuous\"")), 0);
   EXPECT_EQ(foreign("sunny", "1"), "0");

@@ -4,7 +4,6 @@
 
 #include "QRVMsg.h"
 #include "QRVNumber.h"
-#include "QRVRecordText.h"
 
 using enum QRVRecordSymbol;
 
@@ -94,12 +93,16 @@ bool QRVDSingleRecordFeeder::parseColumn(std::string_view &text) {
   std::string_view rest = text;
   if (qrvParseNextID(rest) != COLUMN_START) return false;
   Column column;
-  while (parseAttribute(rest, column)) continue;
+  QRVRecordSymbol symbol = qrvParseNextID(rest);
+  for (; symbol == NAME || symbol == IS_NULL; symbol = qrvParseNextID(rest)) {
+    const auto value = qrvParseNextID(rest) == QUOTE ? qrvParseNextDataUntil(rest, QUOTE) : std::nullopt;
+    if (!value) return false;
+    setAttribute(column, symbol, *value);
+  }
 
   std::optional<std::string_view> content;
-  const QRVRecordSymbol endOfTag = qrvParseNextID(rest);
-  if (endOfTag == TAG_END) content = qrvParseNextDataUntil(rest, COLUMN_END);
-  if (!content && endOfTag != EMPTY_TAG_END) return false;
+  if (symbol == TAG_END) content = qrvParseNextDataUntil(rest, COLUMN_END);
+  if (!content && symbol != EMPTY_TAG_END) return false;
   if (column.field) {
     ++ivNbColumns;
     setValue(column, content);
@@ -108,22 +111,14 @@ bool QRVDSingleRecordFeeder::parseColumn(std::string_view &text) {
   return true;
 }
 
-bool QRVDSingleRecordFeeder::parseAttribute(std::string_view &text, Column &column) {
-  std::string_view rest = text;
-  const QRVRecordSymbol attribute = qrvParseNextID(rest);
-  if ((attribute != NAME && attribute != IS_NULL) || qrvParseNextID(rest) != QUOTE) return false;
-  const std::optional<std::string_view> value = qrvParseNextDataUntil(rest, QUOTE);
-  if (!value) return false;
-
+void QRVDSingleRecordFeeder::setAttribute(Column &column, QRVRecordSymbol attribute, std::string_view value) {
   if (attribute == IS_NULL) {
-    column.isNull = *value == "true";
-  } else {
-    const std::string_view name = qrvParseEscapedString(*value, ivUnescaped);
-    column.field = ivCache.findField(name, ivNbColumns);
-    if (!column.field) report(QRV_WARNING, messageUnknownColumn, {name});
+    column.isNull = value == "true";
+    return;
   }
-  text = rest;
-  return true;
+  const std::string_view name = qrvParseEscapedString(value, ivUnescaped);
+  column.field = ivCache.findField(name, ivNbColumns);
+  if (!column.field) report(QRV_WARNING, messageUnknownColumn, {name});
 }
 
 // An element without content holds 0 or the empty text. A content of blanks is 0 too, but no text.

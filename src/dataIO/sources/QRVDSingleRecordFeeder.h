@@ -13,6 +13,7 @@
 
 #include "QRVDataInput.h"
 #include "QRVInserts.h"
+#include "QRVRecordText.h"
 
 // Finds fields by alias, or else by name. It learns the order of the columns: from the second record on, each
 // field is where it is looked for first.
@@ -54,8 +55,8 @@ private:
   // Each takes what it names from the front of the text, or nothing.
   bool parseRow(std::string_view &text);
   bool parseColumn(std::string_view &text);
-  bool parseAttribute(std::string_view &text, Column &column);
 
+  void setAttribute(Column &column, QRVRecordSymbol attribute, std::string_view value);
   void setValue(const Column &column, std::optional<std::string_view> content);
   short report(short severity, int32_t message, std::initializer_list<QRVInsert> inserts) const;
 

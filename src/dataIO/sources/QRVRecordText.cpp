@@ -1,6 +1,7 @@
 #include "QRVRecordText.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "QRVNumber.h"
 
@@ -34,33 +35,41 @@ std::string_view withoutLeadingSpace(std::string_view text) {
   return text;
 }
 
+// With a constant this is a comparison or two, where starts_with is a call.
+bool startsWith(std::string_view text, std::string_view start) {
+  return text.size() >= start.size() && std::memcmp(text.data(), start.data(), start.size()) == 0;
+}
+
 // Takes the symbol from the front of the text, if it stands there.
-bool take(std::string_view &text, QRVRecordSymbol symbol) {
-  const auto &[core, tail] = spellings[static_cast<int>(symbol)];
-  if (!text.starts_with(core)) return false;
-  std::string_view rest = text.substr(core.size());
-  if (!tail.empty()) rest = withoutLeadingSpace(rest);
-  if (!rest.starts_with(tail)) return false;
-  text = rest.substr(tail.size());
+template <QRVRecordSymbol symbol>
+bool take(std::string_view &text) {
+  constexpr Spelling spelling = spellings[static_cast<int>(symbol)];
+  if (!startsWith(text, spelling.core)) return false;
+  std::string_view rest = text.substr(spelling.core.size());
+  if constexpr (!spelling.tail.empty()) {
+    rest = withoutLeadingSpace(rest);
+    if (!startsWith(rest, spelling.tail)) return false;
+  }
+  text = rest.substr(spelling.tail.size());
   return true;
 }
 
 // Its name must end, and an attribute or the end of the tag must follow.
 bool takeColumnStart(std::string_view &text) {
   std::string_view behindName = text;
-  if (!take(behindName, COLUMN_START)) return false;
+  if (!take<COLUMN_START>(behindName)) return false;
   const std::string_view rest = withoutLeadingSpace(behindName);
-  const bool isWord = !rest.empty() && std::string_view("\"/<=>").find(rest.front()) == npos;
+  const bool isWord = !rest.empty() && std::ranges::count("\"/<=>", rest.front()) == 0;
   if (isWord ? rest.size() == behindName.size() : !rest.starts_with('>') && !rest.starts_with("/>"))
     return false;
   text = rest;
   return true;
 }
 
-template <QRVRecordSymbol... symbols>
+template <QRVRecordSymbol first, QRVRecordSymbol... others>
 QRVRecordSymbol takeOneOf(std::string_view &text) {
-  for (const QRVRecordSymbol symbol : {symbols...})
-    if (take(text, symbol)) return symbol;
+  if (take<first>(text)) return first;
+  if constexpr (sizeof...(others) > 0) return takeOneOf<others...>(text);
   return NONE;
 }
 
@@ -159,7 +168,7 @@ std::optional<std::string_view> qrvParseNextDataUntil(std::string_view &text, QR
   const char first = spellings[static_cast<int>(symbol)].core.front();
   for (size_t at = text.find(first); at != npos; at = text.find(first, at + 1)) {
     std::string_view rest = text.substr(at);
-    if (!take(rest, symbol)) continue;
+    if (takeSymbol(rest) != symbol) continue;
     const std::string_view data = text.substr(0, at);
     text = rest;
     return data;

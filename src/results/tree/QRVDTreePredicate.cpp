@@ -58,7 +58,7 @@ QRVDTreePredicate::QRVDTreePredicate(const DOM_Element &element, const QRVDTreeC
       pending.emplace_back(operands.back(), place);
   }
   for (size_t place = ivTerms.size() - 1; place > 0; --place) {
-    size_t &end = ivTerms[ivTerms[place].parent].end;
+    uint32_t &end = ivTerms[ivTerms[place].parent].end;
     end = std::max(end, ivTerms[place].end);
   }
 }

@@ -23,7 +23,7 @@ inline std::u16string_view simplePredicateName(int version) {
   return version == 1 ? u"Predicate" : u"SimplePredicate";
 }
 
-enum class QRVRelation : int {
+enum class QRVRelation : uint8_t {
   EQUAL,
   NOT_EQUAL,
   LESS_THAN,
@@ -34,7 +34,7 @@ enum class QRVRelation : int {
 };
 QRV_EXPORT QRVRelation relMapping(std::u16string_view operatorWord);
 
-enum class QRVTruth : int { NO, YES, UNKNOWN };
+enum class QRVTruth : uint8_t { NO, YES, UNKNOWN };
 
 class QRV_EXPORT QRVDTreePredicate {
 public:
@@ -46,18 +46,17 @@ public:
   QRVTruth evaluatePREDICATES(std::span<const float> record, std::span<const char> known) const;
 
 private:
-  enum Kind { CONSTANT, COMPARISON, FAULT, AND, OR, XOR, FIRST_KNOWN };
-  struct Term {
+  enum Kind : uint8_t { CONSTANT, COMPARISON, FAULT, AND, OR, XOR, FIRST_KNOWN };
+  struct Term {  // small: in a large tree each cache line of it is a wait
     Kind kind = CONSTANT;
-    QRVTruth start = QRVTruth::NO;  // of a constant, or of a compound term without operands
-    size_t parent = 0, end = 0;     // the compound term that it belongs to; the term behind its operands
-
-    int feature = -1;  // of a comparison or a fault; -1: no input of the model
+    QRVTruth start = QRVTruth::NO;          // of a constant, or of a compound term without operands
+    mutable QRVTruth soFar = QRVTruth::NO;  // what the operands have given
     QRVRelation relation = QRVRelation::UNKNOWN;
-    double value = 0;  // a number, or the id of a category
-    size_t fault = 0;
+    int feature = -1;              // of a comparison or a fault; -1: no input of the model
+    double value = 0;              // a number, or the id of a category
+    uint32_t parent = 0, end = 0;  // the compound term that it belongs to; the term behind its operands
+    uint32_t fault = 0;
 
-    mutable QRVTruth soFar = QRVTruth::NO;     // what the operands have given
     bool takeOperand(QRVTruth operand) const;  // true when the others do not matter any more
   };
   struct Fault {

@@ -81,5 +81,6 @@ TreePrediction TreeRouter::predictClass() {
   if (!group) return {0, 0};
   const long total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0L) : 0;
   const float confidence = total == 0 ? 0 : static_cast<float>(ivCounts[*group]) / static_cast<float>(total);
-  return {static_cast<float>(*group), confidence};
+  // The counts of another maker's tree need not add up: those of a dummy node can be negative.
+  return {static_cast<float>(*group), confidence > 0 ? std::min(confidence, 1.0F) : 0};
 }
