@@ -12,6 +12,10 @@ public:
   explicit QRVDClassificationResult(QRV_ResultType type = QRV_NO_RESULT);
   // rc is negative without a file name, which has been raised.
   QRVDClassificationResult(short &rc, const QRVString &name, const QRVString &resultFile);
+  // These read a text result file; only the first also what follows the sections.
+  QRVDClassificationResult(short &rc, const QRVString &resultFile);
+  QRVDClassificationResult(short &rc, const QRVString &resultFile, std::ifstream &in);  // opens the stream
+  QRVDClassificationResult(short &rc, std::istream &in, const QRVString &resultFile);
   ~QRVDClassificationResult() override;
 
   using QRVDResult::resetFields;
@@ -47,13 +51,21 @@ public:
   // Returns -2 for a tree classification without its tree.
   short saveResults(QRVUXMLostream &out) const override;
   // Reads name, fields and statistics of a tree model. All else stays, also the tree that the result has.
+  using QRVDBasicDescrStatsResult::loadResults;
   short loadResults(const QRVDMemData &data, const QRVLangContext *context) override;
   short loadResults(const QRVDOMDocument &document);
+
+  // ---- The text form (QRVDClassificationResultText.cpp) ---------------------------------------------------
+  using QRVDBasicDescrStatsResult::saveResultsV6;
+  short saveResultsV6(std::ostream &out) const override;
 
 protected:
   short writeModelElement(QRVUXMLostream &out) const override;
 
 private:
+  short readText(QRVDTextReader &in) override;
+  short readTextV1(QRVDTextReader &in);
+  void readClasses(QRVDTextReader &in, long nbLabels);
   bool enterLabel(const QRVString &label);
   short writeTreeModel(QRVUXMLostream &out) const;
 

@@ -22,6 +22,7 @@ enum QRV_WeightingType : int {
   QRV_COMP_LOG = 3,
   QRV_COMP_PROB = 4,
 };
+QRV_EXPORT std::istream &operator>>(std::istream &in, QRV_WeightingType &type);  // any number
 
 // The numbers stand in text result files.
 enum QRV_ClusterUseMode : int {
@@ -57,6 +58,10 @@ class QRV_EXPORT QRVDClusteringResult : public QRVDBasicDescrStatsResult {
 public:
   QRVDClusteringResult();
   QRVDClusteringResult(short &rc, const QRVString &name, const QRVString &resultFile);
+  // These read a text result file; only the first also what follows the sections.
+  QRVDClusteringResult(short &rc, const QRVString &resultFile);
+  QRVDClusteringResult(short &rc, const QRVString &resultFile, std::ifstream &in);  // opens the stream
+  QRVDClusteringResult(short &rc, std::istream &in, const QRVString &resultFile);
   void resetMembers() override;
   QRVDKeyFigures getKeyFigures() const override;
 
@@ -98,10 +103,24 @@ public:
 
   // ---- PMML (QRVDClusteringResultXML.cpp) -----------------------------------------------------------------
   // Both return 1 for a document without clusters.
+  using QRVDBasicDescrStatsResult::saveResults;
   short saveResults(QRVUXMLostream &out) const override;
   short saveResultsXMLFile(const QRVString &fileName) const;  // with six digits
+  // Unlike other results, a clustering puts its document into the result file. It refuses when it has read
+  // data samples.
+  short save() const override;
+
+  // ---- The text form (QRVDClusteringResultText.cpp) -------------------------------------------------------
+  static constexpr const char *cvTextKeyword = "QRV-CLUSTERING-RESULTS";
+  using QRVDBasicDescrStatsResult::save;
+  using QRVDBasicDescrStatsResult::saveResultsV6;
+  short saveResultsV6(std::ostream &out) const override;
+  short loadResultsV6(std::istream &in) { return QRVDBasicDescrStatsResult::loadResults(in); }
 
 private:
+  short readText(QRVDTextReader &in) override;
+  short readTextV1(QRVDTextReader &in);
+
   void adoptPartition(QRVDBasicPartition partition) override;
   void adoptCluster(QRVDCluster cluster);
 

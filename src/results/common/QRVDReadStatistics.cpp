@@ -14,7 +14,7 @@
 //     <Array/> <Array/> <Array/>            by bucket: frequencies, sums, sums of squares
 //   ...
 //
-// PartitionFieldStats has the Counts and the arrays alone.
+// PartitionFieldStats has Counts, NumericInfo and the arrays alone.
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -57,6 +57,7 @@ T sumOf(const std::vector<T> &items) {
 struct Counts {
   bool areGiven = false;
   long total = 0, notValid = 0;
+  long missing = 0;  // of those that are not valid
   long totalWith(const std::vector<long> &frequencies) const { return areGiven ? total : sumOf(frequencies); }
 };
 
@@ -68,7 +69,7 @@ Counts readCounts(const QRVDOMDocument &document, const DOM_Element &statistics,
     warn(messageAttributeMissing, {"totalFreq", "Counts", field.getName()});
   document.getAttributeValue(element, "invalidFreq", invalid);
   document.getAttributeValue(element, "missingFreq", missing);
-  return {true, total, invalid + missing};
+  return {true, total, invalid + missing, missing};
 }
 
 // ---- Discrete ---------------------------------------------------------------------------------------------
@@ -106,7 +107,8 @@ QRVDiscreteStatistics discreteStatistics(const Counts &counts, const Items<long>
   if (!items) warn(messageNoFrequencies, {field.getName()});
   const std::vector<long> frequencies = items.value_or(std::vector<long>());
   QRVDiscreteStatistics statistics;
-  statistics.set(frequencies, counts.notValid, counts.totalWith(frequencies), nameInErrors);
+  if (statistics.set(frequencies, counts.notValid, counts.totalWith(frequencies), nameInErrors) == 0)
+    statistics.outOfRange -= std::clamp(counts.missing, 0L, counts.notValid);
   return statistics;
 }
 
@@ -226,6 +228,14 @@ QRVContinuousStatistics readPartitionStatsCont(const QRVDOMDocument &document, c
   const Histogram histogram = readHistogram(document, element, field);
   const std::vector<long> frequencies = histogram.frequencies.value_or(std::vector<long>());
   QRVContinuousStatistics statistics(whole.getLayout());
+  if (const DOM_Element info = childOf(document, element, "NumericInfo")) {
+    QRVContinuousStatistics::Totals totals = {.validValues = sumOf(frequencies),
+                                              .valuesSum = sumOf(histogram.valuesSums),
+                                              .squaresSum = sumOf(histogram.squaresSums)};
+    document.getAttributeValue(info, "minimum", totals.minimum);
+    document.getAttributeValue(info, "maximum", totals.maximum);
+    statistics.set(totals, {}, {}, {});
+  }
   statistics.setBuckets(counts.totalWith(frequencies), frequencies, histogram.valuesSums,
                         histogram.squaresSums);
   return statistics;

@@ -44,6 +44,10 @@ short QRVDResult::loadResults(const QRVDMemData &, const QRVLangContext *) {
   return QRV_ERROR;
 }
 
+short QRVDResult::exceptionMessageNL(const QRVString &text) {
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
+}
+
 // ---- Fields -----------------------------------------------------------------------------------------------
 
 short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields) {
@@ -130,6 +134,17 @@ QRVField *QRVDResult::findOwnedField(const QRVString &name) {
   for (const std::unique_ptr<QRVField> &field : ivOwnedFields)
     if (field->getName() == name) return field.get();
   return nullptr;
+}
+
+short QRVDResult::takeFieldsOf(QRVDResult &other) {
+  resetFields();
+  QRVDDiscreteFields discrete;
+  QRVDContinuousFields continuous;
+  for (const auto &[field, usage] : other.ivDiscreteFields) discrete.push_back({field});
+  for (const auto &[field, usage] : other.ivContinuousFields) continuous.push_back({field});
+  ivOwnedFields = std::move(other.ivOwnedFields);
+  other.resetFields();
+  return initialize(std::move(discrete), std::move(continuous));
 }
 
 void QRVDResult::resetFields() {

@@ -25,6 +25,7 @@
 class DOM_Node;
 class QRVDOMDocument;
 class QRVDTaxonomyPath;
+class QRVDTextReader;
 struct QRVLangContext;
 
 template <class Field>
@@ -42,6 +43,14 @@ struct QRVDKeyFigures {
   std::optional<double> errorRate = {}, costRate = {};  // in percent
   std::optional<std::vector<QRVString>> clusterNames = {};
   std::optional<int32_t> numberOfRules = {};
+};
+
+// The first lines of a text result file.
+struct QRVDTextHeader {
+  QRV_ResultType type = QRV_NO_RESULT;
+  long offsetBase = 0;
+  std::vector<long> offsets = {};  // the lines of its data samples, counted from the base
+  bool hasOffsetBase = true;       // older files lack its line
 };
 
 class QRV_EXPORT QRVDResult {
@@ -132,6 +141,24 @@ public:
   static QRV_FieldUsage cvtFieldUsageType(const char *usageType, const char *predictedAs = nullptr);
   static QRV_OutlierTreatment cvtOutlierTreatment(const char *outliers);
 
+  // ---- The frame of a text result file (QRVDResultText.cpp) -----------------------------------------------
+  // In the order of the file; the sections of the result stand between header and rest. Streams that are read
+  // must be able to go back. A writer that fails leaves that in the state of its stream.
+  static QRV_ResultType getResultType(std::istream &in);
+  void writeCommonHeader(std::ostream &out) const;  // without samples
+  static void writeOffsetBase(std::ostream &out, long base);
+  static short readCommonHeader(QRVDTextReader &in, QRVDTextHeader &header, const QRVString &fileName);
+  short readCommonHeader(QRVDTextReader &in);        // takes the type, and keeps where the samples lie
+  static short checkCommonHeader(std::istream &in);  // only passes over it
+  void loadResultRest(std::istream &in);
+  void saveResultRest(std::ostream &out) const;
+  long getEmbeddedDataFirstLineOffset() const;  // -1 without samples
+  bool hasEmbeddedData() const { return !ivEmbeddedData.empty(); }
+  short loadEmbeddedData(std::istream &in);
+  void saveEmbeddedData(std::iostream &file) const;  // and enters it in the header that the file begins with
+
+  static short exceptionMessageNL(const QRVString &text);  // raises that a text cannot be written
+
 protected:
   explicit QRVDResult(QRV_ResultType type = QRV_NO_RESULT) : ivResultType(type) {}
 
@@ -139,7 +166,9 @@ protected:
   // Appends the field to the continuous fields if that is its type, else to the discrete ones.
   QRVField &addOwnedField(std::unique_ptr<QRVField> field, QRV_FieldUsage usage = QRV_ACTIVE);
   QRVField *findOwnedField(const QRVString &name);  // null for none
-  void resetFields();                               // forgets all fields; its own ones end
+  // Initializes the result with the fields of another one, all active. That one loses them.
+  short takeFieldsOf(QRVDResult &other);
+  void resetFields();  // forgets all fields; its own ones end
 
   // ---- The sections of a document (QRVDResultXML.cpp) -----------------------------------------------------
   // In what the documents of the kinds of results differ, apart from their model element.
@@ -179,4 +208,8 @@ private:
   QRVString ivName, ivResultFile, ivMiningSettings;
   double ivVersionNumber = 0;
   std::vector<const QRVDTaxonomyPath *> ivTaxonomyPaths;
+
+  // Of the text result file that the result was read from: what it gives back when it is written again.
+  QRVDTextHeader ivTextHeader;
+  std::string ivResultRest, ivEmbeddedData;
 };

@@ -26,7 +26,7 @@ short checkText(const QRVString &text, bool mayHaveLineEnds) {
     return unit == '\t' || unit == '\r' || (unit >= ' ' && unit < 0xFFFE);
   };
   if (std::ranges::all_of(text.asUTF16(), isAllowed)) return 0;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
+  return QRVDResult::exceptionMessageNL(text);
 }
 
 }  // namespace

@@ -2,16 +2,24 @@
 // is the base of clusterings, classifications, predictions and statistics with quantiles.
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "QRVDBasicPartition.h"
 #include "QRVDNormalizedField.h"
+
+class QRVDTextWriter;
 
 class QRV_EXPORT QRVDBasicDescrStatsResult : public QRVDResult {
 public:
   explicit QRVDBasicDescrStatsResult(QRV_ResultType type = QRV_NO_RESULT) : QRVDResult(type) {}
   // rc is negative without a file name, which has been raised.
   QRVDBasicDescrStatsResult(short &rc, const QRVString &name, const QRVString &resultFile);
+  // For a caller that goes on to read the statistics section itself. The second opens the stream on the file.
+  QRVDBasicDescrStatsResult(short &rc, const QRVString &resultFile);
+  QRVDBasicDescrStatsResult(short &rc, const QRVString &resultFile, std::ifstream &in);
+  QRVDBasicDescrStatsResult(short &rc, std::istream &, const QRVString &resultFile)
+      : QRVDBasicDescrStatsResult(rc, resultFile) {}
 
   // Forgets name, fields and partitions, and all that refers to them.
   virtual void resetMembers();
@@ -50,10 +58,71 @@ public:
   short readPartitionXML(const QRVDOMDocument &document, const DOM_Node &element,
                          QRVDBasicPartition &partition) const;
 
+  // ---- The fields of new data (QRVDFieldMatching.cpp) -----------------------------------------------------
+  // What a new field takes over from the result's: its values or buckets, and what was counted in them.
+  enum Adoption { ADOPT_NOTHING, ADOPT_WITHOUT_COUNTS, ADOPT_ALL };
+  struct MatchedFields {  // in the order of the result
+    std::vector<QRVField *> discrete;
+    std::vector<QRVNumericField *> continuous;
+  };
+  // Every given field must be one of the result; each that is adopts all.
+  short checkFieldsForStatistic(const std::vector<QRVField *> &fields) const;
+  // Every active field of the result must be among them; a field too many is a warning.
+  short checkFieldsForApplication(const std::vector<QRVField *> &fields, MatchedFields &matched,
+                                  Adoption adoption) const;
+  short checkPredictedField(QRVField &field, Adoption adoption) const;
+  // A field that leaves it to the data whether it is discrete becomes what the result's own is.
+  static short checkTypeAndSetDiscrStats(QRVField &field, const QRVField &own, Adoption adoption);
+  static short checkTypeAndSetContStats(QRVField &field, const QRVNumericField &own, Adoption adoption);
+
+  // ---- Text result files (QRVDTextFile.cpp) ---------------------------------------------------------------
+  // Reads a file into a result of the class for its type; null for a type without one. A result comes back
+  // also when it could not be read to the end.
+  static short load(const QRVString &resultFile, std::unique_ptr<QRVDBasicDescrStatsResult> &result,
+                    QRV_ResultType &type);
+  // The common header and all sections. Only the kinds of results have a text form, this class has none.
+  using QRVDResult::loadResults;
+  short loadResults(std::istream &in);
+  virtual short saveResultsV6(std::ostream &) const { return -2; }
+  // Into the result file, which stays as it was when the result cannot be written.
+  virtual short save() const { return save(true); }
+  short save(bool withRest) const;       // which includes the embedded data
+  short save(std::fstream &file) const;  // opens the stream and leaves it behind the sections
+
+  short saveToBuffer(std::string &buffer) const;  // a line end and the PMML
+  short loadFromBuffer(std::string_view buffer);  // a line end and a statistics section
+
+  // ---- The statistics section of such a file (QRVDStatisticsSection.cpp) ----------------------------------
+  short saveResultsV6(std::ostream &out, double score) const;  // in the form of the result's version
+  short saveResults(std::ostream &out, double score) const { return saveResultsV6(out, score); }
+  // Name, fields and task replace those of the result; the rest is for the caller.
+  struct TextSection {
+    double score = 0;
+    std::vector<QRVDBasicPartition> partitions = {};
+  };
+  short loadResults(QRVDTextReader &in, double version, TextSection &section);  // from behind the version
+  short loadResultsV1(QRVDTextReader &in, TextSection &section);                // from the version on
+  static short exceptionRead(const QRVString &fileName, long check);
+
 protected:
+  // For the constructors that read. The first also reads what follows the sections.
+  short loadFile(const QRVString &resultFile);
+  short openAndLoad(const QRVString &resultFile, std::ifstream &file);
+  short loadStream(std::istream &in, const QRVString &resultFile);
+  // The common header and all sections. A failure of the reader is left to the caller to raise.
+  virtual short readText(QRVDTextReader &) { return -2; }
+  short addPartitions(TextSection &section);
+  void writeStatistics(QRVDTextWriter &out, double score, double version) const;
+  short replaceResultFile(const std::function<short(std::iostream &)> &write) const;
+
   // Every partition joins the list through this, as an object of the class that the kind of result uses.
   virtual void adoptPartition(QRVDBasicPartition partition);
   short checkPartition(const QRVDBasicPartition &partition) const;
 
   Partitions ivPartitions;
+
+private:
+  class SectionReader;
+  void writeFieldStatistics(QRVDTextWriter &out) const;
+  short warnOfUnusedFields(const std::vector<QRVField *> &fields) const;
 };

@@ -7,6 +7,7 @@
 //   <DerivedField><NormContinuous field="AGE"><LinearNorm orig="18" norm="0"/>...
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDResultFile.h"
+#include "QRVDStatisticsText.h"
 #include "QRVDStatisticsXML.h"
 
 short QRVDBasicDescrStatsResult::saveModelXML(const QRVString &fileName) const {
@@ -65,9 +66,5 @@ short QRVDBasicDescrStatsResult::writeNormalizedField(QRVUXMLostream &out, const
 
 void QRVDBasicDescrStatsResult::saveDiscrFieldXML(std::ostream &out, long nbValues,
                                                   std::span<const QRVDiscreteStatistics *const> statistics) {
-  for (const QRVDiscreteStatistics *line : statistics) {
-    out << line->totalFrequency << ' ' << line->outOfRange << ' ';
-    for (long value = 0; value < nbValues; ++value) out << line->getFrequency(value) << ' ';
-    out << '\n';
-  }
+  QRVDStatisticsText::saveDiscrField(out, nbValues, statistics);
 }

@@ -1,68 +1,26 @@
 #include "QRVDClusteringResult.h"
 
-#include <gtest/gtest.h>
-
-#include <fstream>
-#include <sstream>
-
-#include "QRVCategoricalField.h"
 #include "QRVDOMDocument.h"
-#include "QRVMsg.h"
+#include "results/customers.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
-QRVContinuousStatistics hours(const std::vector<double> &values, long missing = 0) {
-  QRVContinuousStatistics statistics({.limits = {6, 12, 18}});
-  for (const double value : values) statistics.update(value, true);
-  statistics.update(0, false, missing);
-  statistics.complete();
-  return statistics;
-}
-
-// What the engine knows of ten customers: it groups them by colour and hour, and only describes their
-// children.
-class ClusteringTest : public testing::Test {
+class ClusteringTest : public Customers {
 protected:
-  ClusteringTest() {
-    QRVMsg::init({.errorFile = "NONE"});
-    QRVString::setDefaultConverter(QRVString("UTF-8"));
-    const char *colors[] = {"red", "blue", "red", "red", "", "blue", "red", "red", "blue", "red"};
-    const double numbers[] = {0, 2.5, 1, 0, 0, 1, 0, 2.5, 2.5, 1};
-    color.initDiscrStatistics();
-    children.initDiscrStatistics();
-    for (int i = 0; i < 10; ++i) {
-      color.setValue(colors[i]);
-      color.updateDiscrStatistics();
-      children.setValue(numbers[i]);
-      children.updateDiscrStatistics();
-    }
-    color.completeDiscrStatistics();
-    children.completeDiscrStatistics();
-    hour.setStatistics(hours({5, 6, 9.5, 12, 12.5, 17, 18, 23}, 2));
-  }
-  ~ClusteringTest() override { QRVMsg::exit(); }
-
-  void initialize() {
-    ASSERT_EQ(result.initialize({{&color}, {&children, QRV_SUPPLEMENTARY}}, {{&hour}}), 0);
-  }
-  std::string written(short expected = 0) {
-    std::ostringstream out;
-    out.precision(16);
-    QRVUXMLostream xml(out);
-    EXPECT_EQ(result.saveResults(xml), expected);
-    return out.str();
-  }
-  // The number of the last message since the last call.
-  static int32_t message() {
-    const int32_t number = QRVMsg::getInstance()->currentError().number;
-    QRVMsg::getInstance()->iresetMessage();
-    return number;
+  void initialize() { giveFields(result); }
+  std::string written(short expected = 0) { return documentOf(result, expected); }
+  std::vector<QRVString> names(QRV_ClusterUseMode useMode) {
+    std::vector<QRVString> found;
+    for (const QRVDCluster *each : result.getClusters(useMode)) found.push_back(each->name);
+    return found;
   }
 
-  QRVCategoricalField color{"COLOR"};
-  QRVNumericField children{"CHILDREN", QRV_DISCRETE_NUMERIC}, hour{"HOUR", QRV_CONTINUOUS};
   QRVDClusteringResult result;
-  QRVDCluster cluster{{"1", {{{6, 1}, 0, 8}, {{4, 2, 2}, 0, 8}}, {hours({5, 6, 9.5, 12, 12.5, 17}, 2)}}};
+  QRVDCluster cluster{early()};
 };
 
 TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
@@ -88,7 +46,7 @@ TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
   cluster.discrFieldCondorcetValues = {0.5};
   cluster.contFieldCondorcetValues = {1};
   cluster.center = {0.3, 0.85, 0.15};
-  const QRVDCluster second({"3", {{{0, 2}, 0, 2}, {{0, 2}, 0, 2}}, {hours({18, 23})}});
+  const QRVDCluster second(late());
   QRVDCluster seen({"1", {{{6, 3}, 0, 10}, {{4, 3, 3}, 0, 10}}, {hours({5, 23}, 8)}});
   seen.score = 0.5;
   seen.center = {1, 0, 0};
@@ -97,9 +55,15 @@ TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
   EXPECT_EQ(result.addCluster(seen, QRV_CLUSTER_FOR_VISUALIZATION), 0);
   EXPECT_EQ(result.setClusterSimilarities(similarities), 0);
 
-  std::stringstream expected;
-  expected << std::ifstream(DOCUMENTS "/clustering.pmml").rdbuf();
-  EXPECT_EQ(written(), expected.str());
+  EXPECT_EQ(written(), textOfFile(DOCUMENTS "/clustering.pmml"));
+
+  EXPECT_EQ(result.saveResultsXMLFile(file), 0);
+  EXPECT_THAT(textOfFile(file), HasSubstr("x-quality=\"0.666667\""));
+  EXPECT_EQ(result.saveResultsXMLFile(folder / "no/file"), -2);
+  EXPECT_EQ(refusal(result.save()), 2024);
+  result.updateResultFile(file);
+  EXPECT_EQ(result.save(), 0);
+  EXPECT_EQ(textOfFile(file), written());
 }
 
 TEST_F(ClusteringTest, NamesAndValuesSurviveTheDocument) {
@@ -207,6 +171,33 @@ TEST_F(ClusteringTest, TakesOnlyClustersThatDescribeItsFields) {
   EXPECT_EQ(result.addCluster(cluster, QRV_CLUSTER_FOR_VISUALIZATION), 0);
   EXPECT_EQ(result.setClusterSimilarities(QRVDSymmMatrix<double>(0)), -2);
   EXPECT_EQ(message(), 2081);
+}
+
+TEST_F(ClusteringTest, EmptyClustersLeaveThePartitionsButKeepTheirRoles) {
+  initialize();
+  EXPECT_EQ(result.addEmptyPartition("0"), 0);
+  EXPECT_EQ(result.addCluster(cluster, QRV_CLUSTER_FOR_APPLICATION), 0);
+  EXPECT_EQ(result.addCluster(QRVDCluster({"2", result}), QRV_CLUSTER_FOR_VISUALIZATION), 0);
+  EXPECT_THAT(names(QRV_CLUSTER_FOR_BOTH), ElementsAre("0", "1", "2"));
+  result.removeEmptyClusters();
+  EXPECT_THAT(names(QRV_CLUSTER_FOR_BOTH), ElementsAre("1"));
+  EXPECT_THAT(names(QRV_CLUSTER_FOR_APPLICATION), ElementsAre("0", "1"));
+  EXPECT_THAT(names(QRV_CLUSTER_FOR_VISUALIZATION), ElementsAre("0", "2"));
+  EXPECT_EQ(refusal(result.setNbOfPasses(0)), 2079);
+}
+
+TEST_F(ClusteringTest, SaysOfItsKindOnlyWhatItsTypeTells) {
+  initialize();
+  result.setClusterSimilarities(QRVDSymmMatrix<double>(0));
+  result.setResultType(QRV_ResultType(15));
+  result.setVersionNumber(6.2);
+  for (const char *piece : {"centerBased", "<squaredEuclidean/>", "\"absDiff\"", "version=\"6.2\""})
+    EXPECT_THAT(written(1), HasSubstr(piece));
+  for (const QRV_ResultType type : {QRV_TREE_CLASSIFICATION, QRV_RBF_PREDICTION}) {
+    result.setResultType(type);
+    for (const char *piece : {"modelClass", "functionName", "ComparisonMeasure", "compareFunction", "Matrix"})
+      EXPECT_THAT(written(1), Not(HasSubstr(piece)));
+  }
 }
 
 }  // namespace

@@ -91,7 +91,8 @@ TEST_F(ResultReader, StatisticsFindTheirFieldsAndValues) {
   EXPECT_THAT(field("MONTH").getDiscrStatistics()->frequencies, ElementsAre(6, 0, 4));
   EXPECT_EQ(field("MONTH").getDiscrStatistics()->totalFrequency, 10);
   EXPECT_THAT(field("JOB").getDiscrStatistics()->frequencies, ElementsAre(3, 4));
-  EXPECT_EQ(field("JOB").getDiscrStatistics()->outOfRange, 3);
+  EXPECT_EQ(field("JOB").getDiscrStatistics()->outOfRange, 1);
+  EXPECT_EQ(field("JOB").getDiscrStatistics()->missing(), 2);
   const QRVContinuousStatistics &hours = *number("HOUR").getContStatistics();
   EXPECT_THAT(hours.getLimits(), ElementsAre(0, 10));
   EXPECT_THAT(hours.getFrequencies(), ElementsAre(1, 3, 5));

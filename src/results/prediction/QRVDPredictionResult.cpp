@@ -1,0 +1,53 @@
+#include "QRVDPredictionResult.h"
+
+QRVDPredictionResult::QRVDPredictionResult(short &rc, const QRVString &name, const QRVString &resultFile,
+                                           QRV_UseMode useMode)
+    : QRVDBasicDescrStatsResult(rc, name, resultFile), ivUseMode(useMode) {
+  setResultType(QRV_RBF_PREDICTION);
+  setVersionNumber(cvVersion);
+}
+
+void QRVDPredictionResult::resetMembers() {
+  ivPredictedFieldName = {};
+  ivPredictedValues.clear();
+  ivQuantileLabels = ivQuantiles = ivOriginalQuantiles = std::nullopt;
+  ivAuxiliary = {};
+  QRVDBasicDescrStatsResult::resetMembers();
+}
+
+// ---- Regions ----------------------------------------------------------------------------------------------
+
+short QRVDPredictionResult::addRegion(QRVDRegion region) {
+  if (const short rc = checkPartition(region); rc < 0) return rc;
+  ivPartitions.push_back(std::make_unique<QRVDRegion>(std::move(region)));
+  return 0;
+}
+
+void QRVDPredictionResult::adoptPartition(QRVDBasicPartition partition) {
+  ivPartitions.push_back(std::make_unique<QRVDRegion>(std::move(partition)));
+}
+
+QRVDPredictionResult::Regions QRVDPredictionResult::getRegions() const {
+  Regions regions;
+  for (const auto &partition : ivPartitions)
+    regions.push_back(static_cast<const QRVDRegion *>(partition.get()));
+  return regions;
+}
+
+QRVDPredictionResult::Regions QRVDPredictionResult::getQuantileRegions() const {
+  Regions regions = getRegions();
+  std::erase_if(regions, [](const QRVDRegion *region) { return region->type != QRV_QUANTILE_REGION; });
+  return regions;
+}
+
+// ---- The predicted field ----------------------------------------------------------------------------------
+
+short QRVDPredictionResult::setPredictedFieldName(const QRVString &name) {
+  ivPredictedFieldName = name;
+  return name.isEmpty() ? 0 : setFieldIndicator(name, QRV_PREDICTED);
+}
+
+QRVString QRVDPredictionResult::getPredictedFieldName() const {
+  const QRVField *field = findFieldByIndicator(QRV_PREDICTED);
+  return ivPredictedFieldName.isEmpty() && field ? field->getName() : ivPredictedFieldName;
+}

@@ -1,0 +1,247 @@
+// A prediction as PMML:
+//
+//   <RBFModel modelName="HOURS" meanPredictedValue="12.875" hasConstantRegions="0">
+//    <MiningSchema/> <ModelStats/>
+//    <Region name="2" parentName="1" position="1" type="LEAF" weight="1" isConstant="0">
+//     <Centers><Array/></Centers> <Variances>... <CoVariances>...
+//     <Partition/>
+//    <categoricalPredictedValues><Array/>     when the predicted field has categories
+//
+// and, wherever a document has them:
+//
+//   <QuantileLabels><Array/></QuantileLabels> <QuantileValues>...      these two are only read
+//   <QuantileRegion name="q1">
+//    <RBFErrors rootMeanSquaredError="1.5" averageError="1" maxError="4" normalizedError="0.25"/>
+//    <Partition/>
+#include <cstdlib>
+
+#include "QRVArrayXML.h"
+#include "QRVDOMDocument.h"
+#include "QRVDPredictionResult.h"
+#include "QRVDResultFile.h"
+#include "QRVMsg.h"
+
+namespace {
+
+using Errors = QRVDPredictionQuality::Errors;
+
+constexpr struct {
+  QRV_RegionType type;
+  const char *word;
+} cvRegionTypes[] = {
+    {QRV_BRANCH_REGION, "BRANCH"}, {QRV_CONSTANT_REGION, "CONSTANT"}, {QRV_LEAF_REGION, "LEAF"}};
+
+constexpr struct {
+  const char *element;
+  std::vector<double> QRVDRegion::*numbers;
+} cvRegionArrays[] = {{"Centers", &QRVDRegion::centerCoordinates},
+                      {"Variances", &QRVDRegion::variances},
+                      {"CoVariances", &QRVDRegion::coVariances}};
+
+constexpr struct {
+  const char *attribute;
+  double Errors::*error;
+} cvErrors[] = {{"rootMeanSquaredError", &Errors::rootMeanSquared},
+                {"averageError", &Errors::average},
+                {"maxError", &Errors::maximum},
+                {"normalizedError", &Errors::normalized}};
+
+// Regions are numbered like a heap: 0 for the root, 1 for a first child, 2 for a second.
+int positionOf(const QRVString &name) {
+  const long number = std::strtol(name.c_str(), nullptr, 10);
+  return number == 1 ? 0 : number % 2 == 0 ? 1 : 2;
+}
+
+// Null for none, and when the parent is null.
+DOM_Element childOf(const QRVDOMDocument &document, const DOM_Element &parent, const char *name) {
+  DOM_Element child;
+  document.getFirstElementChildWithName(parent, name, child);
+  return child;
+}
+
+// The items of the Array in an element; nothing when they are not there.
+template <class T>
+std::optional<std::vector<T>> arrayIn(const QRVDOMDocument &document, const DOM_Element &element) {
+  std::unique_ptr<QRVArray<T>> array;
+  if (document.getContentArray(childOf(document, element, "Array"), array, T()) < 0) return std::nullopt;
+  return std::vector<T>(array->begin(), array->end());
+}
+
+// Adds the region with the name that the element gives it, and the statistics of the Partition in it.
+short addWithPartition(QRVDPredictionResult &result, const QRVDOMDocument &document,
+                       const DOM_Element &element, QRVDRegion region) {
+  QRVString name;
+  const DOM_Element partition = childOf(document, element, "Partition");
+  if (document.getAttributeValue(element, "name", name) < 0 || !partition) return QRV_ERROR;
+  if (const short rc = result.readPartitionXML(document, partition, region); rc < 0) return rc;
+  region.name = name;
+  return result.addRegion(std::move(region));
+}
+
+}  // namespace
+
+// ---- The model --------------------------------------------------------------------------------------------
+
+short QRVDPredictionResult::saveResults(QRVUXMLostream &out) const {
+  return writeDocument(out, {.withSettings = false});
+}
+
+short QRVDPredictionResult::saveResultsXMLFile(const QRVString &fileName) const {
+  return qrvWriteXMLFile(fileName, cvQRVFullPrecision, [this](auto &out) { return saveResults(out); });
+}
+
+short QRVDPredictionResult::writeModelElement(QRVUXMLostream &out) const {
+  out.startElem("RBFModel");
+  if (!getName().isEmpty()) out.writeAttr("modelName", getName().view());
+  out.writeAttr("meanPredictedValue", ivMeanOfPredictedField);
+  const auto isConstant = [](const QRVDRegion *region) { return region->type == QRV_CONSTANT_REGION; };
+  out.writeAttr("hasConstantRegions", std::ranges::any_of(getRegions(), isConstant));
+  writeMiningSchema(out);
+  if (const short rc = writeModelStats(out); rc < 0) return rc;
+  saveRegionsXML(out);
+
+  const auto predicted = std::ranges::find(ivDiscreteFields, QRV_PREDICTED, &QRVDUsedField<QRVField>::usage);
+  if (predicted != ivDiscreteFields.end() && !predicted->field->isNumeric()) {
+    const std::vector<QRVString> values = predicted->field->getAllStringValues();
+    out.startElem("categoricalPredictedValues");
+    qrvWriteArrayXML(out, std::clamp(ivNbOfPredictedValues, 0L, std::ssize(values)),
+                     [&values](long i) { return values[i]; });
+    out.endElem("categoricalPredictedValues");
+  }
+  out.endElem("RBFModel");
+  return 0;
+}
+
+short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLangContext *context) {
+  QRVDOMDocument document;
+  short rc = QRVDOMDocument::parseDocument(data, context ? *context : QRVLangContext(), document);
+  if (rc >= 0) rc = readDataDictionaryMiningSchemaModelStats(document);
+  if (rc < 0) return rc;
+  setResultType(QRV_RBF_PREDICTION);
+
+  const DOM_Element model = document.getUniqueElementByTagName("RBFModel");
+  if (!model) return QRV_ERROR;
+  QRVString name;
+  document.getAttributeValue(model, "modelName", name);
+  updateName(name);
+  if (document.getAttributeValue(model, "meanPredictedValue", ivMeanOfPredictedField) < 0)
+    ivMeanOfPredictedField = 0;
+  if (rc = readRegionsXML(document); rc < 0) return rc;
+
+  if (const DOM_Element element = document.getUniqueElementByTagName("categoricalPredictedValues")) {
+    std::optional<std::vector<QRVString>> values = arrayIn<QRVString>(document, element);
+    if (!values) return QRV_ERROR;
+    ivPredictedValues = std::move(*values);
+  }
+  ivNbOfPredictedValues = std::ssize(ivPredictedValues);
+
+  // What the document does not tell.
+  numberActiveFields();
+  setErrors({-1, -1, -1, -1});
+  setAccuracy(0);
+  ivUseMode = QRV_APPLICATION_USE;
+  setVersionNumber(cvVersion);
+  return 0;
+}
+
+// The usage of an active field becomes its first place among the coordinates of a centre: numbers have one,
+// categories one for each value.
+void QRVDPredictionResult::numberActiveFields() {
+  long next = 0;
+  const auto number = [&next](auto &fields) {
+    for (auto &[field, usage] : fields) {
+      if (usage != QRV_ACTIVE) continue;
+      usage = static_cast<QRV_FieldUsage>(next);
+      next += field->isNumeric() ? 1 : std::max(0L, field->getNbValues());
+    }
+  };
+  number(ivContinuousFields);
+  number(ivDiscreteFields);
+}
+
+// ---- Regions ----------------------------------------------------------------------------------------------
+
+void QRVDPredictionResult::saveRegionsXML(QRVUXMLostream &out) const {
+  for (const QRVDRegion *region : getRegions()) {
+    if (region->type == QRV_QUANTILE_REGION) continue;
+    out.startElem("Region");
+    out.writeAttr("name", region->name.view());
+    out.writeAttr("parentName", region->parentName.view());
+    out.writeAttr("position", positionOf(region->name));
+    const QRV_RegionType shown = region->type == QRV_NO_REGION_TYPE ? QRV_BRANCH_REGION : region->type;
+    for (const auto &[type, word] : cvRegionTypes)
+      if (type == shown) out.writeAttr("type", word);
+    out.writeAttr("weight", region->weight);
+    out.writeAttr("isConstant", region->type == QRV_CONSTANT_REGION);
+    for (const auto &[element, member] : cvRegionArrays) {
+      const std::vector<double> &numbers = region->*member;
+      out.startElem(element);
+      qrvWriteArrayXML(out, std::ssize(numbers), [&numbers](long i) { return numbers[i]; });
+      out.endElem(element);
+    }
+    savePartitionXML(out, *region);
+    out.endElem("Region");
+  }
+}
+
+short QRVDPredictionResult::readRegionsXML(const QRVDOMDocument &document) {
+  const DOM_NodeList elements = document.getDOMDocumentElement().getElementsByTagName(u"Region");
+  for (const DOM_Element &element : elements) {
+    QRVDRegion region;
+    QRVString typeWord;
+    document.getAttributeValue(element, "type", typeWord);
+    for (const auto &[type, word] : cvRegionTypes)
+      if (typeWord == word) region.type = type;
+    if (region.type == QRV_NO_REGION_TYPE ||
+        document.getAttributeValue(element, "parentName", region.parentName) < 0 ||
+        document.getAttributeValue(element, "weight", region.weight) < 0)
+      return QRV_ERROR;
+    for (const auto &[name, member] : cvRegionArrays) {
+      Numbers numbers = arrayIn<double>(document, childOf(document, element, name));
+      if (!numbers) return QRV_ERROR;
+      region.*member = std::move(*numbers);
+    }
+    if (const short rc = addWithPartition(*this, document, element, std::move(region)); rc < 0) return rc;
+  }
+  return elements.empty() ? short{QRV_ERROR} : 0;
+}
+
+// ---- Quantiles --------------------------------------------------------------------------------------------
+
+void QRVDPredictionResult::saveQuantilesXML(QRVUXMLostream &out) const {
+  for (const QRVDRegion *region : getQuantileRegions()) {
+    out.startElem("QuantileRegion");
+    out.writeAttr("name", region->name.view());
+    out.startElem("RBFErrors");
+    for (const auto &[attribute, error] : cvErrors) out.writeAttr(attribute, region->getErrors().*error);
+    out.endElem("RBFErrors");
+    savePartitionXML(out, *region);
+    out.endElem("QuantileRegion");
+  }
+}
+
+short QRVDPredictionResult::readQuantilesXML(const QRVDOMDocument &document) {
+  const auto read = [&document](const DOM_Element &element, Numbers &numbers) {
+    const Numbers found = arrayIn<double>(document, element);
+    if (found) numbers = found;
+    return found.has_value();
+  };
+  const DOM_Element labels = document.getUniqueElementByTagName("QuantileLabels");
+  if (!labels) return 0;
+  if (!read(labels, ivQuantileLabels) ||
+      !read(document.getUniqueElementByTagName("QuantileValues"), ivQuantiles))
+    return QRV_ERROR;
+
+  const DOM_NodeList elements = document.getDOMDocumentElement().getElementsByTagName(u"QuantileRegion");
+  for (const DOM_Element &element : elements) {
+    Errors errors;
+    const DOM_Element figures = childOf(document, element, "RBFErrors");
+    for (const auto &[attribute, error] : cvErrors)
+      if (document.getAttributeValue(figures, attribute, errors.*error) < 0) return QRV_ERROR;
+    QRVDRegion region({}, QRV_QUANTILE_REGION);
+    region.weight = 0;
+    region.setErrors(errors);
+    if (const short rc = addWithPartition(*this, document, element, std::move(region)); rc < 0) return rc;
+  }
+  return elements.empty() ? short{QRV_ERROR} : 0;
+}

@@ -1,0 +1,315 @@
+// The samples beside this file are written by hand. Blanks at the ends of their lines count.
+#include "QRVDClassificationResult.h"
+#include "QRVDClusteringResult.h"
+#include "QRVDDescrStatsQuantResult.h"
+#include "QRVDPredictionResult.h"
+#include "QRVDTextStream.h"
+#include "results/customers.h"
+#include "results/pmml.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+using Statistics = QRVDBasicDescrStatsResult;
+
+std::string sample(const std::string &name) {
+  return textOfFile(DOCUMENTS "/text/" + name + ".txt");
+}
+
+std::string textOf(const Statistics &result) {
+  std::ostringstream out;
+  EXPECT_EQ(result.saveResultsV6(out), 0);
+  return out.str();
+}
+
+class TextFileTest : public Customers {
+protected:
+  // Through a file and the factory.
+  short load(const std::string &text) {
+    std::ofstream(file) << text;
+    return Statistics::load(file, loaded, type);
+  }
+  template <class Result>
+  const Result &loadAs(const std::string &text) {
+    EXPECT_EQ(load(text), 0) << messageText();
+    return dynamic_cast<const Result &>(*loaded);
+  }
+  template <class Result>
+  std::unique_ptr<Result> read(const std::string &text, short expected = 0) {
+    std::istringstream in(text);
+    short rc;
+    auto result = std::make_unique<Result>(rc, in, "stream");
+    EXPECT_EQ(rc, expected);
+    return result;
+  }
+
+  std::unique_ptr<Statistics> loaded;
+  QRV_ResultType type = QRV_NO_RESULT;
+};
+
+// ---- Each kind --------------------------------------------------------------------------------------------
+
+TEST_F(TextFileTest, AClusteringComesBackAsItWasWritten) {
+  QRVDClusteringResult result;
+  color.setDescriptions({" Warm", "Cold"});
+  giveFields(result);
+  result.updateName("SEGMENTS");
+  result.setMiningSettings("<DataMining>\n</DataMining>");
+  result.setScore(0.75);
+  result.setAccuracy(0.02);
+  result.setNbOfPasses(3);
+  result.getClusteringField(color) = {.weight = 2, .valueWeighting = QRV_COMP_PROB, .quality = 0.25};
+  result.getClusteringField(hour) = {.distanceUnit = 7.5, .quality = 0.5};
+  QRVDCluster first(early()), second(late());
+  first.score = 0.5;
+  first.discrFieldCondorcetValues = {0.375};
+  first.contFieldCondorcetValues = {1};
+  second.score = 1;
+  result.addCluster(first, QRV_CLUSTER_FOR_APPLICATION);
+  result.addCluster(second, QRV_CLUSTER_FOR_BOTH);
+  QRVDSymmMatrix<double> similarities(2);
+  similarities.setElement(1, 0, 0.125);
+  result.setClusterSimilarities(similarities);
+  EXPECT_EQ(textOf(result), sample("clustering"));
+
+  const auto &clustering = loadAs<QRVDClusteringResult>(sample("clustering"));
+  EXPECT_EQ(textOf(clustering), sample("clustering"));
+  result.setVersionNumber(6.2);
+  EXPECT_EQ(roundedDocumentOf(clustering), roundedDocumentOf(result));
+}
+
+TEST_F(TextFileTest, OlderClusteringsAreRead) {
+  std::string text = replaced(replaced(sample("clustering"), " 6.2", " 6.1"), " 0.5 2\n", " 0.42\n");
+  const auto &both = loadAs<QRVDClusteringResult>(text);
+  EXPECT_EQ(both.getVersionNumber(), 6.1);
+  EXPECT_EQ(both.getSegments().at(0)->score, 0.42);
+
+  text = replaced(replaced(text, " 6.1", " 2.0"), "853 \n0\n", "853 \n");
+  const auto unweighted =
+      read<QRVDClusteringResult>(replaced(text, "weighting-flags\n-1\n2 0 2 1\n-1\n2 0 4 0\n", ""));
+  EXPECT_EQ(unweighted->getNbOfPasses(), 3);
+  EXPECT_EQ(load(textOf(*unweighted)), 0);
+
+  const auto oldest = read<QRVDClusteringResult>(sample("clustering-1.0"));
+  EXPECT_THAT(textOf(*oldest), HasSubstr("OLD\n3 2\n0.75\n1 0\n1 -1\n1\n3\n10 8 2 \n"));
+  EXPECT_THAT(textOf(*oldest),
+              HasSubstr("8 0 6 1 \n2 0 0 2 \nHOUR\n1\n2 0 24\n5 23 103 1593.5\n10 0 3 5 0 - - \n"));
+  EXPECT_THAT(textOf(*oldest), testing::EndsWith("\n 0.5 0\n-1\n-1\n 1 0\n-1\n-1\n"));
+
+  // In 1.1 each line of statistics tells its records itself.
+  const std::string own =
+      "QRV-CLUSTERING-RESULTS 1.1\n\n1 2\n0\n0\n0\n7\nN\n2\n1\n2.5\n0\n9 4\nH\n1\n1 0 24\n1 2 3 5 8 2\n";
+  EXPECT_THAT(textOf(*read<QRVDClusteringResult>(own)),
+              HasSubstr("9 0 4 \nH\n1\n1 0 24\n1 2 3 5\n8 0 2 0 - - \n"));
+  read<QRVDClusteringResult>(replaced(own, "1 0 24", "1 24 0"), -2);
+  EXPECT_EQ(message(), 2103);
+  read<QRVDClusteringResult>(replaced(own, "1.1", "1.2"), -2);
+  EXPECT_EQ(message(), 2002);
+}
+
+TEST_F(TextFileTest, AClassificationKeepsItsClassesButNoPartitions) {
+  const auto &result = loadAs<QRVDClassificationResult>(sample("classification"));
+  EXPECT_EQ(type, QRV_NEURAL_CLASSIFICATION);
+  EXPECT_EQ(result.getClassFieldName(), "COLOR");
+  EXPECT_EQ(result.getPredictions("red"), nullptr);
+  EXPECT_EQ(result.getCount(1, 1), 7);
+  EXPECT_TRUE(result.getBasicPartitions().empty());
+  const std::string text = textOf(result);
+  EXPECT_THAT(text, testing::EndsWith(
+                        "853 \n-1\n1 COLOR\n2\nred\nblue\n0\n2 0 7 \n1\nHOUR\n1\n0.3333333333333333\n"));
+  EXPECT_EQ(textOf(*read<QRVDClassificationResult>(text)), text);
+
+  const std::string old = "QRV-CLASSIFCATION-TEST-RESULTS 1.0\nTEST\n-1 Outcome\n2\nyes\nno\n1 4\n0\n0\n0\n";
+  const auto tested = read<QRVDClassificationResult>(old + "1\n" + sample("clustering"));
+  EXPECT_EQ(tested->getName(), "TEST");
+  EXPECT_EQ(tested->getClassFieldName(), "Outcome");
+  EXPECT_EQ(tested->getCount(0, 0), 4);
+  EXPECT_EQ(tested->getDiscreteFields().at(1).field->getName(), "CHILDREN");
+  EXPECT_EQ(tested->getDiscreteFields().at(1).usage, QRV_ACTIVE);
+  EXPECT_THAT(read<QRVDClassificationResult>(replaced(old, "-1 Outcome\n", "") + "0")->getLabels(),
+              ElementsAre("yes", "no"));
+  read<QRVDClassificationResult>(replaced(old, "1.0", "2.0"), -2);
+  EXPECT_EQ(message(), 2001);
+}
+
+TEST_F(TextFileTest, APredictionComesBackInEachVersion) {
+  const auto &result = loadAs<QRVDPredictionResult>(sample("prediction"));
+  EXPECT_EQ(textOf(result), sample("prediction"));
+  EXPECT_EQ(result.getErrors(), (QRVDPredictionQuality::Errors{1.5, 1, 4, 0.25}));
+  EXPECT_EQ(result.getPredictedFieldName(), "HOUR OF DAY");
+  EXPECT_EQ(result.getNbOfPasses(), 3);
+  EXPECT_EQ(result.getContinuousFields()[0].field->getOutlierTreatment(), QRV_AS_MISSING);
+  const QRVDRegion &leaf = *result.getRegions().at(1);
+  EXPECT_TRUE(leaf.weight == 0.5 && leaf.getScore() == 0.9 && leaf.parentName == "1");
+  EXPECT_THAT(leaf.coVariances, ElementsAre(9));
+
+  const std::string brief =
+      replaced(sample("prediction"), " 3 2\n4 5 HOUR OF DAY\n12.875\n2 -1 7 8\n-1\n1 0 0.5\n", "\n");
+  EXPECT_THAT(textOf(*read<QRVDPredictionResult>(brief)),
+              HasSubstr("0.25 0 1\n0 0\n0\n-1\n-1\n-1\nquantiles\n2 0 25 75\n"));
+  std::string second = replaced(replaced(sample("prediction"), " 6.1", " 2.0"), "853 \n2\n", "853 \n");
+  second = replaced(replaced(second, " 2\n4 5 HOUR OF DAY\n12.875", "\n4 5"),
+                    "quantiles\n2 0 25 75\n0 0\n-1\n", "");
+  EXPECT_THAT(textOf(*read<QRVDPredictionResult>(second)), HasSubstr("0.25 3 1\n4 5\n0\n2 -1 7 8\n"));
+
+  const auto oldest =
+      read<QRVDPredictionResult>("QRV-PREDICTION-RESULTS 1.0\n" + sample("clustering-1.0") +
+                                 "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n");
+  EXPECT_EQ(oldest->getVersionNumber(), 1.0);
+  EXPECT_THAT(
+      textOf(*oldest),
+      testing::EndsWith("1 2 0.5 0 0 0 0 \n2 0 10 1\n-1\n1 0 4\n3 0.5 1 0 0 0 0 the root\n-1\n-1\n-1\n"));
+}
+
+TEST_F(TextFileTest, QuantilesComeBackAsTheyWereWritten) {
+  const auto &result = loadAs<QRVDDescrStatsQuantResult>(sample("quantiles"));
+  EXPECT_EQ(textOf(result), sample("quantiles"));
+  EXPECT_EQ(result.getBivarStatsField(), "COLOR");
+  EXPECT_THAT(result.getQuantileResults(),
+              ElementsAre(QRVDQuantileResult{"HOUR", {0, 50, 100}, {5, 12, 23}, {}, {6}}));
+}
+
+// ---- What all kinds share ---------------------------------------------------------------------------------
+
+TEST_F(TextFileTest, TheFactoryLeavesOtherTypesToItsCaller) {
+  const std::pair<const char *, int> cases[] = {
+      {"QRV-RESULT-TYPE 21", 21},
+      {"STAT Statistic result,string,STAT Linear regression result", 24},
+      {"<?xml version='1.0'?>", 0},
+      {"", 0}};
+  for (const auto &[text, expected] : cases) {
+    loadAs<QRVDDescrStatsQuantResult>(replaced(sample("quantiles"), " 20", " 29"));
+    EXPECT_EQ(load(text), 0);
+    EXPECT_EQ(type, expected);
+    EXPECT_EQ(loaded, nullptr);
+  }
+  EXPECT_EQ(refusal(Statistics::load("", loaded, type)), 2024);
+  EXPECT_EQ(refusal(Statistics::load(folder / "none", loaded, type)), 2038);
+}
+
+TEST_F(TextFileTest, EachFormOfBucketsIsKept) {
+  const auto again = [](const std::string &buckets, double version = 0, const std::string &tail = "-1\n") {
+    Statistics result;
+    result.setVersionNumber(version);
+    EXPECT_EQ(result.loadFromBuffer("\n\n1 1\n0\n0\n0\n5\nX\n1\n" + buckets + tail), 0);
+    std::ostringstream out;
+    EXPECT_EQ(result.saveResults(out, 0), 0);
+    return out.str().substr(out.str().find("X\n1\n") + 4);
+  };
+  for (const std::string buckets :
+       {"2 0 10\n1 9 20 130\n5 0 3 2 0 - - \n", "2 0 10\n1 9 20 130\n6 -1 5 - - \n"})
+    EXPECT_EQ(again(buckets), buckets + "-1\n");
+  EXPECT_EQ(again("1 0 10 4\n1 1 1 1\n1 0 1 0 + 0 1 0 -\n"), "1 0 10\n1 1 1 1\n1 0 1 0 + 0 1 0 - \n-1\n");
+  EXPECT_EQ(again("0 5\n1 9 20 130\n6 -1 5 - -\n", 6, "3\n-1\n"), "2 0 10\n1 9 20 130\n6 -1 5 - - \n3\n-1\n");
+}
+
+TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
+  // An older header, without the line for the base; the rest is line 49.
+  std::string text = sample("quantiles");
+  text = "QRV-RESULT-TYPE 20\nQRV-DATA-SAMPLE-OFFSETS 50 52 0\n" + text.substr(text.find("QRV-DESCR")) +
+         "the rest\nfirst\n\nsecond\n";
+  ASSERT_EQ(load(text), 0);
+  auto &result = dynamic_cast<QRVDDescrStatsQuantResult &>(*loaded);
+  result.removeQuantileResult("HOUR");
+  EXPECT_EQ(result.save(), 0);
+  const std::string saved = textOfFile(file);
+  EXPECT_THAT(saved, HasSubstr("BASE -4" + std::string(29, ' ') + "\nQRV-DATA-SAMPLE-OFFSETS 50 52 0" +
+                               std::string(194, ' ') + "\n"));
+  EXPECT_THAT(saved, testing::EndsWith("1 COLOR\n0\nthe rest\nfirst\n\nsecond\n"));
+
+  // A result that cannot be written leaves the file alone.
+  result.updateName("a\nb");
+  EXPECT_EQ(refusal(result.save()), 2213);
+  EXPECT_EQ(textOfFile(file), saved);
+  ASSERT_EQ(load(saved), 0);
+  EXPECT_EQ(loaded->getEmbeddedDataFirstLineOffset(), 46);
+  EXPECT_EQ(loaded->save(false), 0);
+  EXPECT_EQ(textOfFile(file), textOf(*loaded));
+  EXPECT_EQ(refusal(load(replaced(text, "50 52", "55"))), 2038);
+
+  // A clustering would put a document in the place of the samples.
+  ASSERT_EQ(load(replaced(sample("clustering"), "OFFSETS 0   ", "OFFSETS 65 0") + "first\n"), 0);
+  EXPECT_EQ(refusal(loaded->save()), 2023);
+}
+
+TEST_F(TextFileTest, ConstructorsLeaveTheRestToTheCallerOfTheirStream) {
+  std::fstream out;
+  ASSERT_EQ(load(sample("prediction")), 0);
+  EXPECT_EQ(loaded->save(out), 0);
+  out << "more" << std::endl;
+
+  short rc;
+  std::ifstream in;
+  const QRVDPredictionResult result(rc, file, in);
+  EXPECT_EQ(rc, 0);
+  EXPECT_EQ(QRVDTextReader(in).words().readToken(), "more");
+  in.seekg(0);
+  EXPECT_EQ(QRVDResult::checkCommonHeader(in), 0);
+  EXPECT_EQ(refusal(QRVDResult::checkCommonHeader(in)), 2001);
+
+  loaded->updateResultFile(folder / "no/file");
+  EXPECT_EQ(refusal(loaded->save()), 2023);
+  EXPECT_EQ(refusal(QRVDPredictionResult().save()), 2024);
+  const QRVDClassificationResult missing(rc, folder / "none");
+  EXPECT_EQ(refusal(rc), 2038);
+}
+
+TEST_F(TextFileTest, NumbersIgnoreTheLocaleOfTheStream) {
+  struct Comma : std::numpunct<char> {
+    char do_decimal_point() const override { return ','; }
+  };
+  std::stringstream text;
+  text.imbue(std::locale(std::locale::classic(), new Comma));
+  EXPECT_EQ(loadAs<QRVDClusteringResult>(sample("clustering")).saveResultsV6(text), 0);
+  EXPECT_EQ(text.str(), sample("clustering"));
+  EXPECT_EQ(QRVDClusteringResult().loadResultsV6(text), 0);
+  EXPECT_NE(text.getloc(), std::locale::classic());
+}
+
+// ---- Bad input --------------------------------------------------------------------------------------------
+
+TEST_F(TextFileTest, ADamagedFileIsRefusedWithItsMessage) {
+  const struct {
+    const char *sample, *piece, *other, *message;
+  } cases[] = {
+      {"clustering", "QRV-CLUSTERING", "QRV-PREDICTION", "2001"},
+      {"clustering", "3 3\n", "999999999999 3\n", "2038"},
+      {"clustering", "3 3\n", "3 -3\n", "2038"},
+      {"clustering", "COLOR\n0", "COLOR\n3", "2003"},
+      {"clustering", "CHILDREN", "COLOR", "2216"},
+      {"clustering", "red\nblue", "red\nred", "2050"},
+      {"clustering", "10 0 6 3", "10 0 6 x", "2038.*  .480.$"},
+      {"clustering", "2.5\n", "x\n", "2038.*  .537.$"},
+      {"clustering", "10 0 4 3", "x", "2038.*  .580.$"},
+      {"clustering", "-3 6 12 18", "-3 6 19 18", "2038.*  .660.$"},
+      {"clustering", "103 1593.5", "103 x", "2038.*  .693.$"},
+      {"clustering", "8 0 6 1", "8 0 6 3", "2083"},
+      {"clustering", "8 1 2 3 0", "8 1 2 3 3", "2052"},
+      {"clustering", "-3 6 12 18\n5 23 103 1593.5\n10 1 2", "2000000000 0 1\n5 23 103 1593.5\n10 -1 2",
+       "2038"},
+      {"clustering", "1\n<Data", "999\n<Data", "2038"},
+      {"clustering", "2 2 1\n1 0.125 0.125 1", "1 2 0\n1 1", "2038"},
+      {"clustering", "2 2 1\n1 0.125 0.125 1\n1 0 7.5\n-1\n1 0 0.5\n1 0 0.25\n0.02\n3\n 0.5 2",
+       "1 1 1\n1\n-1\n-1\n-1\n-1\n0\n3\n 0.5 1", "2081"},
+      {"classification", "COLOR\n2\nred\nblue", "COLOR\n2\nred\nred", "2038"},
+      {"classification", "2 0 7", "2 0 -7", "2038"},
+      {"quantiles", "1 COLOR", "1 TONE", "2161"},
+      {"quantiles", "5 12 23\n", "5 12 24\n", "2157"},
+  };
+  for (const auto &[name, piece, other, expected] : cases) {
+    EXPECT_EQ(load(replaced(sample(name), piece, other)), -2) << other;
+    EXPECT_THAT(messageText(), testing::ContainsRegex(expected)) << other;
+  }
+}
+
+TEST_F(TextFileTest, AFileThatIsCutAtAnyLineIsRefused) {
+  for (const char *name : {"clustering", "classification", "prediction", "quantiles"}) {
+    const std::string text = sample(name);
+    for (size_t end = text.find('\n'); end + 1 < text.size(); end = text.find('\n', end + 1))
+      EXPECT_NE(refusal(load(text.substr(0, end + 1))), 0) << text.substr(0, end);
+  }
+}
+
+}  // namespace
