@@ -80,8 +80,10 @@ void QRVUXMLostream::writePCDATA(std::string_view text) {
 void QRVUXMLostream::flushPendingStuff(int indentDelta) {
   const bool newLine = !ivPendingClose.empty();
   if (!newLine && !ivNeedsIndent) return;
+  // There is an end to the indentation, or the text of a deep tree would grow with the square of its depth.
+  constexpr std::string_view deepest = "                                ";
   const int blanks = std::max(0, static_cast<int>(ivNames.size()) + indentDelta);
-  write(ivPendingClose, newLine ? "\n" : "", std::string(blanks, ' '));
+  write(ivPendingClose, newLine ? "\n" : "", deepest.substr(0, blanks));
   ivPendingClose = {};
   ivNeedsIndent = false;
 }

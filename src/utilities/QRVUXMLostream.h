@@ -1,5 +1,5 @@
 // Writes an XML document element by element onto a stream: models, statistics, matrices. Every element begins
-// on a line of its own, indented by one blank for each that is open:
+// on a line of its own, indented by one blank for each that is open, up to 32:
 //
 //   QRVUXMLostream xml(out);
 //   xml.startElem("Doc");
