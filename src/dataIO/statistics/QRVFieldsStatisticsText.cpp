@@ -27,6 +27,8 @@ namespace {
 
 using Bucket = QRVContinuousStatistics::Bucket;
 
+constexpr double cvMostRecords = 1e15;  // a larger count is no count: it would overflow in a merge
+
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short writeLine(std::ostream &out, const QRVString &text) {
@@ -111,6 +113,8 @@ public:
   Number number() {
     Number value = 0;
     ivIn >> value;
+    if (std::is_integral_v<Number> && (value > cvMostRecords || value < -cvMostRecords))
+      ivIn.setstate(std::ios::failbit);
     return ivIn ? value : 0;
   }
   template <class Number>

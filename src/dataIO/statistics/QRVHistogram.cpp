@@ -50,16 +50,6 @@ double QRVHistogram::getLimit(long number) const {
   return number == ivNbBuckets ? ivHighest : ivLowest + number * ivWidth;
 }
 
-// In single precision a decimal limit such as 0.3 belongs to the bucket above it, as it should.
-long QRVHistogram::bucketOf(double value) const {
-  if (ivKind == GRID) return cellOf(value, false);
-  if (ivKind == NONE || value < ivLowest) return 0;
-  if (value >= ivHighest) return ivNbBuckets + 1;
-  if (ivKind == OWN_LIMITS) return std::ranges::upper_bound(ivLimits, value) - ivLimits.begin();
-  const auto position = static_cast<float>((value - ivLowest) / ivWidth);
-  return position < ivNbBuckets ? 1 + static_cast<long>(position) : ivNbBuckets;
-}
-
 // The numbers of cells have 32 bits; the outermost ones take all values beyond.
 long QRVHistogram::cellOf(double value, bool warns) const {
   using Cell = std::numeric_limits<int32_t>;
@@ -81,21 +71,11 @@ long QRVHistogram::cellOf(double value, bool warns) const {
 
 // ---- Counts -----------------------------------------------------------------------------------------------
 
-void QRVHistogram::count(double value, long frequency) {
-  add(ivKind == GRID ? cellOf(value, true) : bucketOf(value),
-      {frequency, value * frequency, value * value * frequency});
-}
-
-void QRVHistogram::add(long number, const Counts &counts) {
-  if (ivLimits.empty()) [[unlikely]] {
-    Counts &own = ivUnlisted[number];
-    own = {own.frequency + counts.frequency, own.valuesSum + counts.valuesSum,
-           own.squaresSum + counts.squaresSum};
-    return;
-  }
-  ivFrequencies[number] += counts.frequency;
-  ivValuesSums[number] += counts.valuesSum;
-  ivSquaresSums[number] += counts.squaresSum;
+void QRVHistogram::addUnlisted(long number, long frequency, double valuesSum, double squaresSum) {
+  Counts &counts = ivUnlisted[number];
+  counts.frequency += frequency;
+  counts.valuesSum += valuesSum;
+  counts.squaresSum += squaresSum;
 }
 
 QRVHistogram::Counts QRVHistogram::at(long number) const {

@@ -10,6 +10,7 @@
 // the buckets that have values; their lists are empty.
 #pragma once
 
+#include <algorithm>
 #include <map>
 #include <span>
 #include <vector>
@@ -44,7 +45,7 @@ public:
 
   // ---- Counts ---------------------------------------------------------------------------------------------
   void count(double value, long frequency);
-  void add(long number, const Counts &counts);
+  void add(long number, Counts counts);
   Counts at(long number) const;  // zeros for a number without a bucket
   std::vector<long> getFilledBuckets() const;
   long getSumOfFrequencies() const;
@@ -58,6 +59,7 @@ public:
 
 private:
   long cellOf(double value, bool warns) const;
+  void addUnlisted(long number, long frequency, double valuesSum, double squaresSum);
 
   enum { NONE, EQUAL, OWN_LIMITS, GRID } ivKind = NONE;
   long ivNbBuckets = 0;
@@ -68,3 +70,30 @@ private:
   std::vector<double> ivValuesSums, ivSquaresSums;
   std::map<long, Counts> ivUnlisted;  // by number
 };
+
+// Every continuous value of every record goes through these three.
+
+// In single precision a decimal limit such as 0.3 belongs to the bucket above it, as it should.
+inline long QRVHistogram::bucketOf(double value) const {
+  if (ivKind == GRID) [[unlikely]]
+    return cellOf(value, false);
+  if (ivKind == NONE || value < ivLowest) return 0;
+  if (value >= ivHighest) return ivNbBuckets + 1;
+  if (ivKind == OWN_LIMITS)
+    return std::upper_bound(ivLimits.begin(), ivLimits.end(), value) - ivLimits.begin();
+  const auto position = static_cast<float>((value - ivLowest) / ivWidth);
+  return position < ivNbBuckets ? 1 + static_cast<long>(position) : ivNbBuckets;
+}
+
+inline void QRVHistogram::add(long number, Counts counts) {
+  if (ivLimits.empty()) [[unlikely]]
+    return addUnlisted(number, counts.frequency, counts.valuesSum, counts.squaresSum);
+  ivFrequencies[number] += counts.frequency;
+  ivValuesSums[number] += counts.valuesSum;
+  ivSquaresSums[number] += counts.squaresSum;
+}
+
+inline void QRVHistogram::count(double value, long frequency) {
+  const long number = ivKind == GRID ? cellOf(value, true) : bucketOf(value);
+  add(number, {frequency, value * frequency, value * value * frequency});
+}

@@ -67,6 +67,7 @@ TEST(FieldsStatisticsText, TellsWhereItIsWrong) {
       {"X\n1\n-2000000000 1 2\n", "FieldsStatistics  (565)"},
       {"X\n1\n2 0 10\n1 2 x", "FieldsStatistics  (609)"},
       {"X\n1\n2000000000 0 10\n1 2 3 5\n2 0 2", "FieldsStatistics  (609)"},
+      {"X\n0\n0\n0\n9223372036854775807 0 \n", "FieldsStatistics (438)"},
       {"X\n3\n", "E 2003: Unknown field type: 3"},
       {"X\n0\n1\na\n0\n5 0 6 \n", "E 2083"},
       {"X\n1\n1 0 10\n1 2 3 5\n2 0 3 0 - - \n", "E 2052"},
