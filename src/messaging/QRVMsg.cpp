@@ -100,10 +100,7 @@ QRVMsg::QRVMsg(const QRVCallSetup &setup)
       ivMemoryErrorText(ivCatalog->asUTF8(ivMemoryError.text)),
       ivErrorLog(std::make_unique<QRVErrorLog>()),
       ivErrorTableName(setup.errorTable),
-      ivProgress(std::make_unique<QRVProgress>()) {
-  // The report of memory exhaustion has a date, and ICU crashes when it lacks the memory to load what dates need.
-  QRVULogFile::timeStamp(ivCatalog->locale());
-}
+      ivProgress(std::make_unique<QRVProgress>()) {}
 
 // The connection may be gone when a thread ends without its last exit: nothing here uses it.
 QRVMsg::~QRVMsg() = default;

@@ -36,6 +36,8 @@ QRVString qrvCodePageOf(const void *databaseInformation) {
 
 void qrvStartLibraries() {
   [[maybe_unused]] static const bool started = [] {  // tried again after an exception
+    constexpr size_t room = 4 << 20;                 // bytes; without these it is better not to begin
+    ::operator delete(::operator new(room));
     const icu::Locale &locale = QRVString::getDefaultLocale().icuLocale();
     QRVString::getConverterName();
     QRVULogFile::timeStamp(locale);

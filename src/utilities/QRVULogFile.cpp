@@ -2,14 +2,15 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unicode/bytestream.h>
 #include <unicode/datefmt.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 #include <ctime>
 #include <memory>
-
-#include "QRVPerThread.h"
+#include <mutex>
 
 namespace {
 
@@ -18,31 +19,50 @@ bool isPlainFile(int descriptor) {
   return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 1;
 }
 
-// A format is costly to make, and many lines are written within a second.
-struct LastTimeStamp {
-  icu::Locale locale;
-  std::unique_ptr<icu::DateFormat> format;
-  std::time_t second = 0;
-  std::string text;
-};
+// The time stamps of the process. A format is costly to make, and ICU may crash when it lacks the memory for
+// one; so it is kept. So is the text, since many lines are written within a second.
+//
+// Nothing under the lock calls operator new: the new-handler wants a time stamp too.
+class TimeStamps {
+public:
+  using Text = std::array<char, 200>;
 
-std::string newTimeStamp(const icu::DateFormat *format) {
-  std::string text;
-  if (format) {
-    icu::UnicodeString time;
-    format->format(icu::Calendar::getNow(), time);
-    time.findAndReplace(u"\u202F", u" ");  // the narrow blank before AM and PM, which few terminals show
-    time.toUTF8String(text);
+  Text now(const icu::Locale &locale) {
+    const std::lock_guard lock(ivMutex);
+    if (!ivFormat || locale != ivLocale) {
+      using Format = icu::DateFormat;
+      ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale));
+      ivLocale = locale;
+      ivSecond = 0;
+    }
+    if (const std::time_t second = std::time(nullptr); second != ivSecond) {
+      ivSecond = second;
+      format();
+    }
+    return ivText;
   }
-  if (text.empty()) {
-    const std::time_t now = std::time(nullptr);
+
+private:
+  void format() {
+    ivText = {};
+    if (ivFormat) {
+      icu::UnicodeString time;
+      ivFormat->format(icu::Calendar::getNow(), time);
+      time.findAndReplace(u"\u202F", u" ");  // the narrow blank before AM and PM, which few terminals show
+      icu::CheckedArrayByteSink text(ivText.data(), ivText.size() - 1);
+      time.toUTF8(text);
+    }
     std::tm local;
-    char fallback[64];
-    text.assign(fallback,
-                std::strftime(fallback, sizeof fallback, "%a %b %e %H:%M:%S %Y", localtime_r(&now, &local)));
+    if (!ivText[0])
+      std::strftime(ivText.data(), ivText.size(), "%a %b %e %H:%M:%S %Y", localtime_r(&ivSecond, &local));
   }
-  return text;
-}
+
+  std::mutex ivMutex;
+  icu::Locale ivLocale;
+  std::unique_ptr<icu::DateFormat> ivFormat;
+  std::time_t ivSecond = 0;
+  Text ivText = {};
+};
 
 }  // namespace
 
@@ -94,16 +114,8 @@ bool QRVULogFile::writeLine(std::string_view text) {
 }
 
 std::string QRVULogFile::timeStamp(const icu::Locale &locale) {
-  LastTimeStamp &last = QRVPerThread<LastTimeStamp>::get();
-  if (!last.format || locale != last.locale) {
-    using Format = icu::DateFormat;
-    last = {locale,
-            std::unique_ptr<Format>(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale)),
-            0, ""};
-  }
-  if (const std::time_t now = std::time(nullptr); now != last.second) {
-    last.text = newTimeStamp(last.format.get());
-    last.second = now;
-  }
-  return last.text;
+  // Neither allocated nor destroyed: the new-handler may be the first to ask, the end of the process the last.
+  alignas(TimeStamps) static char place[sizeof(TimeStamps)];
+  static TimeStamps &stamps = *new (place) TimeStamps;
+  return stamps.now(locale).data();
 }

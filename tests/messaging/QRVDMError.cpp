@@ -5,6 +5,7 @@
 #include "QRVTrace.h"
 #include "messaging.h"
 
+using testing::ContainsRegex;
 using testing::HasSubstr;
 
 namespace {
@@ -57,6 +58,41 @@ TEST_F(QRVDMErrorTest, MessagingLivesAsLongAsOneErrorObjectNeedsIt) {
   EXPECT_FALSE(QRVMsg::instanceExists());
   EXPECT_THAT(contentOf(folder / "qrvJwTrace.log"),
               HasSubstr("QRVDMError::init() was called more than once"));
+}
+
+TEST_F(QRVDMErrorTest, ASecondInitLetsGoOfItsMessagingFirst) {
+  QRVDMError error = errorObject();
+  error.init();
+  error.init();
+  EXPECT_THAT(contentOf(folder / "qrvJwTrace.log"),
+              ContainsRegex("System Codepage: \\[.*more than once\n[^\n]*set to 0\n[^\n]*set to 1\n"));
+}
+
+TEST_F(QRVDMErrorTest, ReportsIntoTheTablesThatItIsMadeWith) {
+  Connection connection;
+  short rc = 1;
+  QRVDMError error(rc, QRV_CALL_SQL, "DM_test", {}, "", {}, "NO.ERRORS", "NO.PROGRESS", connection);
+  EXPECT_EQ(error.init(), QRV_ERROR);
+  EXPECT_THAT(error.getErrorMsg().c_str(), HasSubstr("NO.ERRORS"));
+  EXPECT_EQ(error.initStatus(true), QRV_ERROR);
+  EXPECT_THAT(error.getErrorMsg().c_str(), HasSubstr("NO.PROGRESS"));
+}
+
+TEST_F(QRVDMErrorTest, OnlyAnErrorLogThatItMakesIsOpenedToAll) {
+  namespace fs = std::filesystem;
+  constexpr auto ownerOnly = fs::perms(0600), all = fs::perms(0666);
+  for (const char *name : {"secret", "qrvJwError.log"}) {
+    std::ofstream(folder / name).put('x');
+    fs::permissions(folder / name, ownerOnly);
+  }
+  fs::create_symlink(folder / "secret", folder / "link");
+  const std::pair<const char *, fs::perms> cases[] = {
+      {"secret", ownerOnly}, {"link", ownerOnly}, {"qrvJwError.log", ownerOnly}, {"new", all}};
+  for (const auto &[name, permissions] : cases) {
+    setenv("QRV_JW_ERRORFILE", (folder / name).c_str(), 1);
+    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+    EXPECT_EQ(fs::status(folder / name).permissions(), permissions) << name;
+  }
 }
 
 TEST_F(QRVDMErrorTest, AnUnknownCodePageIsAnErrorOfTheCall) {

@@ -76,6 +76,28 @@ TEST_F(MessageTest, TheErrorLogTellsTimeThreadAndMessage) {
                                                 " \nW 2024: No result file name is given.\n"));
 }
 
+TEST_F(MessageTest, TheErrorLogCutsALongMessageBetweenCharacters) {
+  start();
+  const std::string fits = "E 99998: An exception occurred. (" + std::string(990, 'x');
+  ASSERT_EQ(fits.size(), 1023u);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 99998, {std::string(990, 'x') + "\u00E9"});
+  EXPECT_THAT(contentOf(errorLog), testing::EndsWith("\n" + fits + "\n"));
+}
+
+TEST_F(MessageTest, ATraceRecordWithoutMessagingHasSixPlaces) {
+  const TraceFile trace(folder);
+  QRVMsg::trace(QRV_KERNEL, 1, 2099, {"a"});
+  EXPECT_THAT(trace.text(), HasSubstr(") Trace information. a     \n"));
+}
+
+TEST_F(MessageTest, ItsNewHandlerEndsWithIt) {
+  start();
+  QRVMsg::getInstance()->setNewHandler();
+  EXPECT_EQ(std::get_new_handler(), QRVNewHandler::baseNewHandler);
+  QRVMsg::exit();
+  EXPECT_EQ(std::get_new_handler(), nullptr);
+}
+
 TEST_F(MessageTest, WhatCannotBeSetUpIsRaisedAndDoneWithout) {
   const std::string missing = folder / "missing/error.log";
   testing::internal::CaptureStderr();

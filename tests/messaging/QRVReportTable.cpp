@@ -6,9 +6,11 @@
 #include "QRVKernelInfo.h"
 #include "messaging.h"
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -145,6 +147,24 @@ TEST_F(ReportTableTest, ARowThatCannotBeWrittenIsAnErrorOfItsOwn) {
   EXPECT_THAT(rows("SELECT EXCID FROM ERRORS"), ElementsAre("2024"));
 }
 
+TEST_F(ReportTableTest, IsToldWhyItsOldRowsStay) {
+  create("ERRORS", errorColumns);
+  database.run("INSERT INTO ERRORS (EXCID) VALUES (1)");
+  database.run("CREATE TRIGGER KEEP BEFORE DELETE ON ERRORS BEGIN SELECT RAISE(ABORT, 'kept'); END");
+  EXPECT_EQ(start({.errorTable = "ERRORS", .connection = &connection}), QRV_ERROR);
+  EXPECT_THAT(currentError(), StartsWith("E 2755"));
+  EXPECT_THAT(rows("SELECT EXCID FROM ERRORS"), ElementsAre("1", "2303"));
+}
+
+TEST_F(ReportTableTest, TheRowOfALackOfMemoryWaitsUntilTheHandlerIsLeft) {
+  create("ERRORS", errorColumns);
+  start({.errorTable = "ERRORS", .connection = &connection});
+  EXPECT_THROW(QRVMsg::newHandlerExtended(), QRVMemoryException);
+  EXPECT_THAT(rows("SELECT EXCID FROM ERRORS"), IsEmpty());
+  QRVMsg::exit();
+  EXPECT_THAT(rows("SELECT RC, EXCID FROM ERRORS"), ElementsAre("S|1003"));
+}
+
 // ---- Progress table -------------------------------------------------------------------------------------
 
 class ProgressTest : public ReportTableTest {
@@ -244,6 +264,28 @@ TEST_F(ProgressTest, ProgressGoesOnWhenTheCallStartsMessagingAgain) {
   EXPECT_EQ(QRVMsg::getInstance()->iupdateStatusProgress(0.5), QRV_NO_CANCEL);
   EXPECT_THAT(rows("SELECT * FROM PROGRESS WHERE KERNELPHASE IS NOT NULL"), IsEmpty());
   while (QRVMsg::instanceExists()) QRVMsg::exit();
+}
+
+TEST_F(ProgressTest, AnEndRowThatFailsIsNoFailureOfTheCall) {
+  QRVMsg &task = startTask();
+  database.run("DROP TABLE PROGRESS");
+  EXPECT_EQ(task.iendReports(), 0);
+  EXPECT_EQ(currentError(), "");
+  EXPECT_THAT(contentOf(errorLog), AllOf(HasSubstr("E 2303"), Not(HasSubstr("E 2756"))));
+}
+
+TEST_F(ProgressTest, OnlyTheInsertsOfAStatusAreTraced) {
+  create("ERRORS", std::string(errorColumns) + errorInserts);
+  for (const char number : std::string("123456789"))
+    database.run(std::string("ALTER TABLE PROGRESS ADD PARG") + number + " VARCHAR(100)");
+  const TraceFile trace(folder);
+  start({.errorTable = "ERRORS", .connection = &connection});
+  QRVMsg &task = startTask();
+  task.iexception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"file"});
+  EXPECT_THAT(trace.text(), AllOf(HasSubstr("Deleting old records from error/progress table"),
+                                  HasSubstr("WHERE CALLID = ?"), Not(HasSubstr("PARAMETER"))));
+  task.iupdateStatusMessage(1, {"a"});
+  EXPECT_THAT(trace.text(), AllOf(HasSubstr("PARAMETER 1: a\n"), HasSubstr("PARAMETER 9: NULL\n")));
 }
 
 TEST_F(ProgressTest, ATableThatFailsIsGivenUp) {

@@ -9,6 +9,7 @@
 
 #include "QRVConnection.h"
 #include "QRVMsg.h"
+#include "QRVTrace.h"
 #include "platform/cli/client.h"
 
 inline std::string contentOf(const std::string &path) {
@@ -16,6 +17,20 @@ inline std::string contentOf(const std::string &path) {
   content << std::ifstream(path).rdbuf();
   return content.str();
 }
+
+// Everything is traced into a file of the test for as long as this lives.
+class TraceFile {
+public:
+  explicit TraceFile(const Folder &folder) : ivPath(folder / "trace.log") {
+    QRVTrace::init(nullptr, nullptr, nullptr, QRVTRC_ALL, nullptr, QRV_ALL_COMPONENTS, nullptr, nullptr);
+    QRVTrace::getInstance()->setTracefileName(ivPath);
+  }
+  ~TraceFile() { QRVTrace::exit(); }
+  std::string text() const { return contentOf(ivPath); }
+
+private:
+  std::string ivPath;
+};
 
 // The connection of the routine's caller, or one to a file.
 class Connection : public QRVConnection {

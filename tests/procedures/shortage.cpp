@@ -110,7 +110,8 @@ protected:
     for (long failing = 0; failing < all; failing += failing < all * 0.95 ? step : step / 16 + 1) {
       const std::string answer = build(withTables, failing, way);
       SCOPED_TRACE(std::to_string(failing) + " of " + std::to_string(all) + ": " + answer);
-      ASSERT_EQ(model(), answer == success ? "new" : "old");
+      ASSERT_NE(model(), "none");  // a commit that failed may leave the new one for the caller's
+      ASSERT_TRUE(answer != success || model() == "new");
       ASSERT_THAT(answer, testing::AnyOf(success, StartsWith("38M0")));
       ASSERT_FALSE(QRVMsg::instanceExists());
       if (answer.starts_with("38M01 S 1003"))

@@ -8,23 +8,35 @@
 
 namespace {
 
-std::string nameOf(const QRVConverter &converter) {
-  UErrorCode error = U_ZERO_ERROR;
-  return converter ? ucnv_getName(converter.get(), &error) : "none";
-}
-
 TEST(Codepage, IsChosenByCCSID) {
-  const std::pair<int, const char *> names[] = {{1208, "UTF-8"},
-                                                {1252, "ibm-5348_P100-1997"},
-                                                {943, "ibm-943_P15A-2003"},
-                                                {954, "ibm-33722_P120-1999"},
-                                                {0, ucnv_getDefaultName()},
-                                                {999999, "none"},
-                                                {-1, "none"}};
-  for (const auto &[ccsid, name] : names) EXPECT_EQ(nameOf(QRVString::createConverter(ccsid)), name) << ccsid;
+  const struct {
+    int ccsid;
+    const char *bytes;
+    const char16_t *text;
+  } cases[] = {{1208, "\xC3\x9F", u"ß"},      {819, "\xDF", u"ß"},          {1252, "\x80", u"€"},
+               {942, "\\\x93\xFA", u"\\日"},  {943, "\\\x93\xFA", u"\\日"}, {949, "\\\xB0\xA1", u"\\가"},
+               {1363, "\\\xB0\xA1", u"\\가"}, {954, "\xC6\xFC", u"日"},     {0, "a", u"a"}};
+  for (const auto &[ccsid, bytes, text] : cases) {
+    const QRVConverter converter = QRVString::createConverter(ccsid);
+    ASSERT_TRUE(converter) << ccsid;
+    EXPECT_EQ(QRVString(bytes).asUTF16(*converter), text) << ccsid;
+  }
+  for (const int unknown : {999999, -1}) EXPECT_EQ(QRVString::createConverter(unknown), nullptr);
 
   EXPECT_EQ(QRVString::getConverterName(*QRVString::createConverter(819)), "ISO-8859-1");
   EXPECT_EQ(QRVString::createConverter("no such page"), nullptr);
+}
+
+TEST(Codepage, OfAThreadCanBeReplacedForAWhile) {
+  const UConverter *usual = &QRVString::getDefaultConverter();
+  short rc = 0;
+  EXPECT_EQ(QRVString::temporarilyReplaceDefaultConverter(rc, 999999), nullptr);
+  EXPECT_EQ(rc, -2);
+  QRVConverter previous = QRVString::temporarilyReplaceDefaultConverter(rc, 1252);
+  EXPECT_EQ(rc, 0);
+  EXPECT_EQ(QRVString("\x80").asUTF16LE(), u"€");
+  QRVString::setDefaultConverter(std::move(previous));
+  EXPECT_EQ(&QRVString::getDefaultConverter(), usual);
 }
 
 TEST(Codepage, ConvertsTextsOfEveryLength) {
@@ -115,6 +127,17 @@ TEST(Scrambling, KeepsAnyTextAndTheFormInWhichItIsStored) {
   EXPECT_EQ(QRVUNLS::encodeNLS("ab"), "8 65468 65462 65516 ");  // descriptions with this form are stored
   EXPECT_EQ(QRVUNLS::decodeNLS("1 2 3 "), "");
   EXPECT_EQ(QRVUNLS::decodeNLS("no numbers"), "");
+}
+
+TEST(Scrambling, TakesItsSeedFromTheProcess) {
+  const QRVString usual = QRVUNLS::encodeNLS("ab");
+  for (const auto &[setting, seed] : {std::pair{"7", 7}, {"101", 101}, {"-3", 101}, {"x", 101}}) {
+    setenv("QUARROX_SCRAMBLER_SEED", setting, 1);
+    EXPECT_EQ(QRVUNLS::encryptInPlace({}), seed);
+    EXPECT_EQ(QRVUNLS::encodeNLS("ab") == usual, seed == 101) << setting;
+    EXPECT_EQ(QRVUNLS::decodeNLS(QRVUNLS::encodeNLS("ab")), "ab");
+  }
+  unsetenv("QUARROX_SCRAMBLER_SEED");
 }
 
 }  // namespace

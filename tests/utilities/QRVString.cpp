@@ -111,4 +111,15 @@ TEST(Text, IsReadFromStreamsByWordsAndLines) {
   EXPECT_THAT((std::array{word, line, last}), ElementsAre("word1", " two words", "last"));
 }
 
+TEST(Text, IsReadUpToAWidthAndIsEmptyAtTheEnd) {
+  std::istringstream in("abcde  ");
+  QRVString word;
+  in.width(4);
+  for (const char *expected : {"abc", "de", ""}) {
+    EXPECT_TRUE(in >> word);
+    EXPECT_EQ(word, expected);
+  }
+  EXPECT_FALSE(in >> word);
+}
+
 }  // namespace

@@ -63,4 +63,15 @@ TEST(Diagnostics, tellWhyAFileCannotBeWritten) {
       out.str());
 }
 
+TEST(Diagnostics, runACommandWhateverTheTemporaryDirectoryIsCalled) {
+  const Scratch scratch;
+  const std::string directory = scratch / "v w'$(x)";
+  std::filesystem::create_directory(directory);
+  setenv("TMPDIR", directory.c_str(), 1);
+  std::ostringstream out;
+  qrvTraceSystemCall("echo said", out);
+  EXPECT_THAT(out.str(), HasSubstr("\nsaid\nEOF"));
+  EXPECT_FALSE(std::filesystem::exists(scratch / "v"));
+}
+
 }  // namespace

@@ -89,4 +89,14 @@ TEST_F(Xml, reportsAnEndTagThatIsNotTheInnermost) {
   EXPECT_EQ("<Doc>\n <Body>1</Head>\n</Doc", out.str());
 }
 
+TEST_F(Xml, writesRealNumbersInTheFormatOfTheStream) {
+  out.precision(2);
+  xml.startElemPrettyCompact("A");
+  out << std::fixed;
+  xml.writeAttr("x", 1234.5);
+  out << std::scientific;
+  xml.writePCDATA(1234.5);
+  EXPECT_EQ(out.str(), "<A x=\"1234.50\">1.23e+03");
+}
+
 }  // namespace

@@ -1,7 +1,7 @@
 #include "errors.h"
 
 #include <algorithm>
-#include <optional>
+#include <functional>
 #include <utility>
 
 namespace hrx {
@@ -55,22 +55,29 @@ std::string stateOf(int code, std::string_view text) {
   return (code & 0xff) == SQLITE_ERROR ? "42601" : "HY000";
 }
 
-// SQLite keeps only the text of a function's error.
-thread_local std::optional<DatabaseError> functionError;
+// SQLite keeps only the text of a function's error; this is the state that goes with it. It has no destructor:
+// registering one for a thread needs memory, and ends the process without it.
+struct FunctionError {
+  char sqlState[6] = "";  // empty: none
+  size_t textHash = 0;
+};
+thread_local FunctionError functionError;
+
+size_t hashOf(std::string_view text) {
+  return std::hash<std::string_view>()(text);
+}
 
 void keep(const DatabaseError &error) noexcept {
-  try {
-    functionError = error;
-  } catch (...) {  // no memory to keep its state: the text alone must do
-  }
+  functionError = {.textHash = hashOf(error.what())};
+  error.sqlState.copy(functionError.sqlState, sizeof functionError.sqlState - 1);
 }
 
 }  // namespace
 
 DatabaseError failureOf(sqlite3 *database) {
   const std::string text = sqlite3_errmsg(database);
-  const std::optional<DatabaseError> own = std::exchange(functionError, std::nullopt);
-  if (own && own->what() == text) return *own;
+  const FunctionError own = std::exchange(functionError, {});
+  if (*own.sqlState && own.textHash == hashOf(text)) return {own.sqlState, text};
   return {stateOf(sqlite3_extended_errcode(database), text), text};
 }
 

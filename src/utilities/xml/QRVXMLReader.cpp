@@ -1,8 +1,10 @@
 #include "QRVXMLReader.h"
 
+#include <exception>
 #include <functional>
 #include <memory>
 #include <new>
+#include <utility>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
@@ -10,6 +12,7 @@
 #include <xercesc/util/PlatformUtils.hpp>
 #include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/util/XMLException.hpp>
+#include <xercesc/util/XMLInitializer.hpp>
 #include <xercesc/util/XMLUni.hpp>
 
 using namespace xercesc;
@@ -22,8 +25,8 @@ constexpr XMLSize_t EntityLimit = 100;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
 //
-// The start of the library must not fail half-way, since it cannot be repeated. So what it allocates comes from
-// a block that is there as soon as this code is loaded, and is never given back.
+// A start of the library that fails while it lays its foundations can be neither repeated nor undone. So what it
+// asks of this manager comes from a block that is there as soon as this code is loaded.
 class Memory : public MemoryManager {
 public:
   void *allocate(XMLSize_t size) override {
@@ -43,39 +46,45 @@ public:
   void endStart() { ivIsStarting = false; }
 
 private:
-  static inline char cvBlock[1 << 20];  // release 3.2 takes three quarters of it
+  static inline char cvBlock[8 << 20];  // a start takes 0.75 MiB; what is not used is never touched
   void *ivNext = cvBlock;
   size_t ivLeft = sizeof cvBlock;
   bool ivIsStarting = true;
 };
 
-// Without it the library ends the process.
-struct ThrowingPanicHandler : PanicHandler {
-  void panic(const PanicReasons reason) override { throw std::runtime_error(getPanicReasonString(reason)); }
+// Needs no memory: a lack of it is the usual reason.
+struct Panic : std::exception {
+  explicit Panic(const char *text) : reason(text) {}
+  const char *what() const noexcept override { return reason; }
+  const char *reason;
 };
 
-// The started XML library. A start that failed half-way cannot be repeated: the library takes the second one
-// for done, so that the failure is kept and told to everybody.
+// Without it the library ends the process.
+struct ThrowingPanicHandler : PanicHandler {
+  void panic(const PanicReasons reason) override {
+    // It comes from a handler that has caught whatever interrupted the making of the tables.
+    if (reason == Panic_AllStaticInitErr && std::current_exception()) throw;
+    throw Panic(getPanicReasonString(reason));
+  }
+};
+
+// The last step of the library's start: it makes its tables, a few of them without the memory manager.
+struct Tables : XMLInitializer {
+  using XMLInitializer::initializeStaticData;
+};
+
+// The started XML library. It takes a second start for done, whatever became of the first. So when memory lacked
+// for the tables, the next reader has them made again; any other failure is kept and told to everybody.
 class Library {
 public:
-  Library() {
-    try {
-      XMLPlatformUtils::Initialize(XMLUni::fgXercescDefaultLocale, nullptr, &ivPanicHandler, &ivMemory);
-      ivEntities.setEntityExpansionLimit(EntityLimit);
-    } catch (const XMLException &) {
-      ivFailure = "the XML library reports an error of its own";  // its text needs the library
-    } catch (const std::exception &error) {
-      ivFailure = error.what();
-    }
-    ivMemory.endStart();
-  }
   ~Library() {
-    if (ivFailure.empty()) XMLPlatformUtils::Terminate();
+    if (ivIsStarted) XMLPlatformUtils::Terminate();
   }
 
   static Library &started() {
     static Library library;
-    if (!library.ivFailure.empty()) throw QRVXMLStartError(library.ivFailure);
+    static const bool isStarted = library.start();  // tried again after an exception
+    if (!isStarted) throw QRVXMLStartError(library.ivFailure);
     return library;
   }
 
@@ -83,10 +92,29 @@ public:
   SecurityManager *entities() { return &ivEntities; }
 
 private:
+  bool start() {
+    try {
+      if (std::exchange(ivHasBegun, true)) {
+        Tables::initializeStaticData();
+      } else {
+        XMLPlatformUtils::Initialize(XMLUni::fgXercescDefaultLocale, nullptr, &ivPanicHandler, &ivMemory);
+      }
+      ivEntities.setEntityExpansionLimit(EntityLimit);
+      ivIsStarted = true;
+    } catch (const XMLException &) {
+      ivFailure = "the XML library reports an error of its own";  // its text needs the library
+    } catch (const Panic &panic) {
+      ivFailure = panic.reason;
+    }
+    ivMemory.endStart();
+    return ivIsStarted;
+  }
+
   Memory ivMemory;
   ThrowingPanicHandler ivPanicHandler;
   SecurityManager ivEntities;
-  std::string ivFailure;
+  bool ivHasBegun = false, ivIsStarted = false;
+  const char *ivFailure = "";
 };
 
 }  // namespace

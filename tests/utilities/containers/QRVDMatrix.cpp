@@ -111,6 +111,7 @@ TEST(QRVDMatrix, StoresWhatIsNotANumber) {
   matrix.setElement(2, 1, nan);
   EXPECT_EQ(matrix.getState(), QRVMAT_SPARSE);
   EXPECT_THAT(matrix.getIndicesOfNonDefault(0, 0), ElementsAre(1, 2, 3));
+  EXPECT_EQ(matrix.getIndicesOfNonDefault(0, 5.5).initValue(), 5);
 }
 
 }  // namespace

@@ -83,6 +83,7 @@ TEST(QRVMatrix, PrintsNumbersAsATable) {
   matrix.load(in);
   testing::internal::CaptureStdout();
   matrix.print();
+  QRVMatrix<long>().print();  // nothing
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "\nA matrix of order 1 x 2 :\n\n1.0000\t2.0000\t\n");
 }
 

@@ -62,7 +62,7 @@ TEST(QRVDMatrixXML, WritesWhatTheMatrixStores) {
 short load(QRVDMatrix<double> &matrix, std::string_view text) {
   QRVDOMDocument document;
   EXPECT_EQ(QRVDOMDocument::parseDocument({text}, {}, document), 0) << text;
-  return loadXML(matrix, document, document.getDOMDocumentElement());
+  return document.getContentMatrix(document.getDOMDocumentElement(), matrix);
 }
 
 TEST(QRVDMatrixXML, ReadsEveryFormThatItWrites) {

@@ -96,6 +96,20 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
   std::remove(file.c_str());
 }
 
+// It shows something only as the first test of its process, as ctest runs each.
+TEST(QRVXMLReader, aStartThatLacksMemoryIsTriedAgain) {
+  long allocations = 0;
+  for (bool started = false; !started; allocationsLeft = -1) {
+    try {
+      allocationsLeft = allocations++;
+      qrvStartXMLLibrary();
+      started = true;
+    } catch (const MemoryException &) {
+    }
+  }
+  EXPECT_NO_THROW(Reading()("<a/>"));
+}
+
 TEST(QRVXMLReader, outOfMemoryPassesThroughAParseAtAnyPoint) {
   Reading()("<a/>");  // starts the library
   long allocations = -1;

@@ -16,3 +16,8 @@ void operator delete(void *memory) noexcept {
 void operator delete(void *memory, size_t) noexcept {
   std::free(memory);
 }
+
+// A start of the XML library that is tried again forgets a few bytes of the first try.
+extern "C" [[gnu::visibility("default")]] const char *__lsan_default_suppressions() {
+  return "leak:XMLInitializer::initializeEncodingValidator";
+}
