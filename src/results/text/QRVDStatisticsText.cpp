@@ -1,6 +1,7 @@
 #include "QRVDStatisticsText.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "QRVMsg.h"
 
@@ -66,6 +67,14 @@ void saveContField(std::ostream &out, long nbBuckets,
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
+// A value, a limit or a sum of values. Those that a field can hold stay far below this, and so their squares
+// stay finite.
+double Reader::readValue() {
+  const double value = ivIn.real();
+  ivIn.require(std::abs(value) <= 1e153);
+  return value;
+}
+
 short Reader::readDiscrete(long nbValues, long records, QRVDiscreteStatistics &statistics) {
   if (ivVersion != Version::V1_0) records = ivIn.integer();
   const long invalid = ivVersion == Version::CURRENT ? ivIn.integer() : 0;
@@ -81,10 +90,10 @@ void Reader::readLayout() {
     ivLayout.limits = ivIn.reals(-number);
     ivIn.require(std::ranges::is_sorted(ivLayout.limits));
   } else if (number == 0) {
-    ivLayout.width = ivIn.real();
+    ivLayout.width = readValue();
   } else {
-    ivLayout.lowestLimit = ivIn.real();
-    ivLayout.highestLimit = ivIn.real();
+    ivLayout.lowestLimit = readValue();
+    ivLayout.highestLimit = readValue();
   }
   if (ivVersion != Version::CURRENT || ivIn.isAtLineEnd()) return;
   ivLayout.unit = ivIn.code<QRV_WidthUnit>();
@@ -93,8 +102,10 @@ void Reader::readLayout() {
 
 void Reader::readTotals(long records) {
   ivTotals = {};
-  for (double *number : {&ivTotals.minimum, &ivTotals.maximum, &ivTotals.valuesSum, &ivTotals.squaresSum})
-    *number = ivIn.real();
+  ivTotals.minimum = readValue();
+  ivTotals.maximum = readValue();
+  ivTotals.valuesSum = readValue();
+  ivTotals.squaresSum = ivIn.real();
   ivTotals.records = ivVersion == Version::V1_0 ? records : ivIn.integer();
 }
 

@@ -45,6 +45,7 @@ public:
 
 private:
   short readOldBuckets(QRVContinuousStatistics &statistics);
+  double readValue();
   std::vector<double> readSums();
 
   QRVDTextReader &ivIn;

@@ -234,6 +234,21 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
+TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
+  struct Growing : std::stringbuf {  // its last line comes after its end was asked for
+    using std::stringbuf::stringbuf;
+    pos_type seekoff(off_type offset, std::ios::seekdir from, std::ios::openmode mode) override {
+      return std::stringbuf::seekoff(from == std::ios::end ? -2 : offset, from, mode);
+    }
+  } text("QRV-RESULT-TYPE 20\nQRV-DATA-SAMPLE-OFFSETS 2 0\na\nb\n");
+  std::istream stream(&text);
+  QRVDTextReader in(stream);
+  Statistics result;
+  EXPECT_EQ(result.readCommonHeader(in), 0);
+  EXPECT_EQ(result.loadEmbeddedData(stream), 1);
+  EXPECT_EQ(message(), 2214);
+}
+
 TEST_F(TextFileTest, ConstructorsLeaveTheRestToTheCallerOfTheirStream) {
   std::fstream out;
   ASSERT_EQ(load(sample("prediction")), 0);
@@ -285,6 +300,7 @@ TEST_F(TextFileTest, ADamagedFileIsRefusedWithItsMessage) {
       {"clustering", "10 0 4 3", "x", "2038.*  .580.$"},
       {"clustering", "-3 6 12 18", "-3 6 19 18", "2038.*  .660.$"},
       {"clustering", "103 1593.5", "103 x", "2038.*  .693.$"},
+      {"clustering", "103 1593.5", "1e308 1593.5", "2038.*  .693.$"},
       {"clustering", "8 0 6 1", "8 0 6 3", "2083"},
       {"clustering", "8 1 2 3 0", "8 1 2 3 3", "2052"},
       {"clustering", "-3 6 12 18\n5 23 103 1593.5\n10 1 2", "2000000000 0 1\n5 23 103 1593.5\n10 -1 2",
