@@ -246,7 +246,9 @@ void QRVDTreeNodeCl::writeModelStatsXML(QRVUXMLostream &out, const QRVDTreeClass
   for (size_t row = 1; row < _distr.size(); ++row)
     writePartition(out, features, *this, row, textOf(model.classFeature(), static_cast<int>(row - 1)));
   out.endElem("Extension");
+  // A tree that has grown from a sample has counted all records here. A reader refuses a smaller total.
+  const int32_t records = std::max(_points, _pointsClassified);
   for (size_t i = 0; i < features.size(); ++i)
-    saveUnivariateStatsXML(out, *features[i], *_distr[0][i], _points);
+    saveUnivariateStatsXML(out, *features[i], *_distr[0][i], records);
   out.endElem("ModelStats");
 }

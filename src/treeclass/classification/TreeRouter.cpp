@@ -8,6 +8,8 @@ TreeBranch findGroup(const TreeNode &node, const DataVector &record) {
 }
 
 TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &record) {
+  // In a large tree the wait for the next node so passes with that for the terms of the predicate.
+  for (const int slot : {FIRST_CHILD, SECOND_CHILD}) __builtin_prefetch(&node.child(slot)._predicate);
   const QRVTruth truth = node._predicate->evaluatePREDICATES(record.values, record.known);
   return truth == QRVTruth::YES ? FIRST_CHILD : truth == QRVTruth::NO ? SECOND_CHILD : UNKNOWN_BRANCH;
 }

@@ -1,0 +1,69 @@
+-- What a stored tree makes of records that it has not seen: in the validation of a build, and in a test.
+CREATE TABLE TRAIN (AGE INTEGER, CAR VARCHAR(9), C VARCHAR(9));
+INSERT INTO TRAIN SELECT column1, 'van', iif(column1 <= 30, 'y', 'n')
+  FROM (VALUES (20), (22), (25), (28), (30), (35), (40), (45), (50), (55));
+CREATE TABLE OTHER (AGE INTEGER, CAR VARCHAR(9), C VARCHAR(9));
+INSERT INTO OTHER (AGE, C) VALUES (21, 'n'), (23, 'n'), (26, 'y'), (29, 'n'), (36, 'y'), (41, 'n'), (46, 'y'), (51, 'n');
+CREATE TABLE COSTS (ACTUAL VARCHAR(9), PREDICTED VARCHAR(9), COST DOUBLE);
+CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER,
+  PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000));
+
+CREATE TABLE BASE (TRAINING CLOB, OTHERS CLOB, SETTINGS CLOB, TEST CLOB);
+INSERT INTO BASE (TRAINING) VALUES (udf_setColumns(udf_defMiningData(NULL, 'TRAIN'),
+  '<Column name="AGE" sqlType="INTEGER"/><Column name="CAR" sqlType="VARCHAR"/><Column name="C" sqlType="VARCHAR"/>'));
+UPDATE BASE SET OTHERS = replace(TRAINING, 'TRAIN', 'OTHER'),
+  SETTINGS = udf_clasSetTarget(udf_clasUseDataSpec(NULL, udf_genLogDataSpec(TRAINING)), 'C');
+UPDATE BASE SET TEST = udf_setErrorTabTT(udf_defClasTestTask(NULL, OTHERS, 'TREES', 'MODEL', 'ID', 'tree'), 'ERRORS');
+CREATE VIEW BUILD AS SELECT udf_setErrorTab(udf_defClasTask(NULL, TRAINING, OTHERS, SETTINGS), 'ERRORS') FROM BASE;
+
+-- The models in a document, with their matrices and their nodes.
+CREATE TABLE TREES (ID VARCHAR(20), MODEL DM_CLASMODEL);
+CREATE TABLE RESULTS (ID VARCHAR(20), MODEL DM_CLASTESTRESULT);
+CREATE VIEW MARKS AS WITH RECURSIVE LINES (ID, LINE, REST) AS (
+  SELECT ID, '', pmml(MODEL) FROM (SELECT * FROM TREES UNION ALL SELECT * FROM RESULTS) UNION ALL
+  SELECT ID, trim(substr(REST, 1, instr(REST, char(10)) - 1)), substr(REST, instr(REST, char(10)) + 1) FROM LINES
+  WHERE instr(REST, char(10)) > 0)
+SELECT ID, LINE FROM LINES WHERE LINE LIKE '<TreeModel%' OR LINE LIKE '<Node %' OR LINE LIKE '%Predicate %'
+  OR LINE LIKE '<Array%' AND instr(REST, '</Matrix>') BETWEEN 1 AND 200;
+
+-- The validation is predicted from the training, not from its own classes: five of eight are wrong.
+CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
+SELECT LINE FROM MARKS;
+
+-- Such a model can be applied and tested, without a complaint about its second TreeModel.
+SELECT group_concat(PREDICTED, '') FROM OTHER, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'tree', qrv_record('AGE', AGE));
+CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT LINE FROM MARKS WHERE ID = 'test';
+SELECT 'complaints', count(*) FROM ERRORS WHERE RC <> 'I';
+
+-- A new class gets its row, a record without a class is left out, and one without an age goes down both sides.
+INSERT INTO OTHER (AGE, C) VALUES (60, 'new'), (61, NULL), (NULL, 'n');
+CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT LINE FROM MARKS WHERE ID = 'test';
+
+-- The costs of the build decide in its tests too: here for n, where the counts are even.
+INSERT INTO COSTS VALUES ('n', 'y', 2);
+UPDATE BASE SET SETTINGS = udf_setCostMat(SETTINGS, 'COSTS', 'ACTUAL', 'PREDICTED', 'COST');
+CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
+CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT LINE FROM MARKS WHERE ID = 'test' AND LINE LIKE '<Array%';
+-- Costs of 1 are stored, and the counts are found all the same.
+UPDATE COSTS SET COST = 1;
+CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
+SELECT PREDICTED, CONFIDENCE FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'tree', qrv_record('AGE', 50));
+
+-- The statistics of a tree that has grown from a sample fit their totals.
+UPDATE BASE SET SETTINGS = udf_setPowerOptions(SETTINGS, '-S -sampleFraction 0.8');
+CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
+SELECT LINE FROM MARKS WHERE ID = 'tree' AND LINE LIKE '<Node%' LIMIT 1;
+CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT 'complaints', count(*) FROM ERRORS WHERE RC <> 'I';
+
+-- A test takes no other maker's tree, and a validation that fails leaves the old model.
+CREATE TABLE FILES (ID VARCHAR(20), MODEL BLOB);
+INSERT INTO FILES SELECT ID, CAST(replace(pmml(MODEL), 'Copyright', 'Not') AS BLOB) FROM TREES;
+CALL qrv_sptestClasInputModel((SELECT OTHERS FROM BASE), 'FILES', 'MODEL', 'ID', 'tree', 'RESULTS', 'MODEL', 'ID', 'test');
+CREATE TABLE OLD AS SELECT * FROM TREES;
+UPDATE OTHER SET C = NULL;
+CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
+SELECT 'kept', count(*) FROM TREES NATURAL JOIN OLD;
