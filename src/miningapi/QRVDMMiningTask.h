@@ -82,4 +82,5 @@ public:
 
 private:
   Names names() const override { return {"QRVDMRuleTask", "association"}; }
+  short buildModel() override;
 };

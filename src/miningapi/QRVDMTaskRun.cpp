@@ -3,6 +3,7 @@
 #include "QRVDMClasTestTask.h"
 #include "QRVDMMiningTask.h"
 #include "QRVTrace.h"
+#include "qrvAssocBuild.h"
 #include "qrvDemogrClusterBuild.h"
 #include "qrvTreeClassBuild.h"
 #include "qrvTreeClassTest.h"
@@ -100,7 +101,12 @@ short QRVDMClasTestTask::buildModel() {
                                              &document, &context);
 }
 
-// There are no engines yet for the other mining functions.
+short QRVDMRuleTask::buildModel() {
+  return buildWith<QRVAssocSeqPatParameters>("QRVAssocSeqPatParameters",
+                                             &QRVAssocSeqPatParameters::ivAssociationResult, qrvAssocBuild);
+}
+
+// A task of no mining function has no engine.
 short QRVDMMiningTask::buildModel() {
   return refuse(1054);
 }

@@ -83,7 +83,7 @@ CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'C10', NULL, 'MODEL', 'ID', 'f
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'missing', 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'DATA', 'ID', 'C10', 'MODELS', 'MODEL', 'ID', 'first');
 
--- The other mining functions have no engines yet.
+-- A task of another mining function.
 CALL qrv_spbuildClasModel((SELECT TASK FROM TASKS WHERE ID = 'C10'), NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClasModelTC('TASKS', 'TASK', 'ID', 'C10', NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'C10', 'MODELS', 'MODEL', 'ID', 'first');

@@ -1,0 +1,197 @@
+// Association rules, in CPU time. "call" runs the whole CALL in the server, model stored, and tells how many
+// times as long that takes ("bare") as the SELECT alone in SQLite's own program, which must be installed, and
+// the most memory of the server ("MB"). "phases" tells where the seconds of such a build go.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <random>
+#include <set>
+
+#include "Apriori.h"
+#include "KernelTrace.h"
+#include "QRVUTempFile.h"
+#include "database.h"
+#include "qrvAssocBuild.h"
+
+using namespace assoc;
+
+namespace {
+
+// A database with a table T of baskets, and the task that mines it.
+class Baskets {
+public:
+  Baskets(const char *options, int maxRuleLength) {
+    task = format(
+        R"(<DataMining><MiningTask trainData="D"><MiningData name="D" tableName="T">)"
+        R"(<Column name="TID" alias="TID"/><Column name="ITEM" alias="ITEM"/></MiningData>)"
+        R"(<MiningSettings powerOptions="%s"><LogicalDataSpec><MiningField name="TID" type="categorical"/>)"
+        R"(<MiningField name="ITEM" type="categorical"/></LogicalDataSpec>)"
+        R"(<RuleSettings minConfidence="60" maxRuleLength="%d"/><FieldUsageEntry field="TID" usageType="group"/>)"
+        R"(<FieldUsageEntry field="ITEM" usageType="item"/></MiningSettings></MiningTask></DataMining>)",
+        options, maxRuleLength);
+    database.run("CREATE TABLE T (TID VARCHAR(40), ITEM VARCHAR(40))");
+    database.run("CREATE TABLE MODELS (ID VARCHAR(20), MODEL DM_RULEMODEL)");
+  }
+
+  // itemsOf(number) gives the items of each.
+  void fill(int count, auto itemsOf) {
+    database.run("BEGIN");
+    for (int number = 1; number <= count; ++number) {
+      std::string rows;
+      for (const int item : itemsOf(number)) rows += format(",('T%06d','I%d')", number, item);
+      database.run("INSERT INTO T VALUES " + rows.substr(1));
+    }
+    database.run("COMMIT");
+  }
+
+  const QRVUTempFile file{"", "baskets"};
+  hrx::Database database{file.path(), true};
+  std::string task;
+};
+
+// Some items are popular, and so are some of 1000 patterns. 100,000 baskets have 999,710 rows, and with a
+// support of 100 there are 9,250 itemsets and 16,010 rules.
+void market(Baskets &baskets, int count) {
+  std::minstd_rand generator(1);
+  const auto random = [&](int below) { return static_cast<int>(generator() % below); };
+  const auto skewed = [&] { return random(1000) * random(1000) / 1000; };
+  std::vector<std::vector<int>> patterns(1000);
+  for (std::vector<int> &pattern : patterns)
+    for (int size = 2 + random(5); size > 0; --size) pattern.push_back(random(1000));
+  baskets.fill(count, [&](int) {
+    std::set<int> items;
+    for (const size_t size = 4 + random(11); items.size() < size;) {
+      if (random(2) == 1) {
+        items.insert(skewed());
+        continue;
+      }
+      for (const int item : patterns[skewed()])
+        if (random(5) != 0) items.insert(item);
+    }
+    return items;
+  });
+}
+
+// Few rows and very many itemsets: a basket has the divisors of its number, up to a twentieth of their count.
+void divisors(Baskets &baskets, int count) {
+  baskets.fill(count, [&](int number) {
+    std::vector<int> items;
+    for (int item = 1; item <= count / 20; ++item)
+      if (number % item == 0) items.push_back(item);
+    return items;
+  });
+}
+
+struct Case {
+  void (*fill)(Baskets &, int);
+  int count;
+  const char *options;
+  int maxRuleLength = 0;
+};
+
+// ---- The whole --------------------------------------------------------------------------------------------
+
+struct Cost {
+  double seconds, megabytes;
+};
+
+// Of a program that gets a statement; nothing when it fails.
+std::optional<Cost> costOf(const std::string &program, const std::string &database, const std::string &sql) {
+  const QRVUTempFile script("", "script");
+  std::fputs(sql.c_str(), script.stream());
+  std::fflush(script.stream());
+  const pid_t child = fork();
+  if (child == 0) {
+    if (std::freopen(script.path().c_str(), "r", stdin) && std::freopen("/dev/null", "w", stdout))
+      execlp(program.c_str(), program.c_str(), database.c_str(), nullptr);
+    _exit(1);
+  }
+  int status = 1;
+  rusage usage;
+  if (wait4(child, &status, 0, &usage) < 0 || status != 0) return std::nullopt;
+  const auto seconds = [](timeval time) { return time.tv_sec + time.tv_usec / 1e6; };
+  return Cost{seconds(usage.ru_utime) + seconds(usage.ru_stime), usage.ru_maxrss / 1024.0};
+}
+
+void call(benchmark::State &state, Case data) {
+  Baskets baskets(data.options, data.maxRuleLength);
+  data.fill(baskets, data.count);
+  const std::string server = std::filesystem::read_symlink("/proc/self/exe").replace_filename("hrx");
+  double all = 0, bare = 0;
+  for (auto _ : state) {
+    const auto select = costOf("sqlite3", baskets.file.path(), "SELECT TID, ITEM FROM T ORDER BY TID;");
+    const auto build =
+        costOf(server, baskets.file.path(),
+               "CALL qrv_spbuildRuleModel('" + baskets.task + "', NULL, 'MODELS', 'MODEL', 'ID', 'm');");
+    if (!select || !build) return state.SkipWithError("sqlite3 or hrx has failed");
+    state.SetIterationTime(build->seconds);
+    all += build->seconds;
+    bare += select->seconds;
+    state.counters["MB"] = build->megabytes;
+  }
+  state.counters["bare"] = all / bare;
+}
+
+// ---- The phases -------------------------------------------------------------------------------------------
+
+void phases(benchmark::State &state, Case data) {
+  Baskets baskets(data.options, data.maxRuleLength);
+  data.fill(baskets, data.count);
+  const hrx::Database::Loan loan(baskets.database);
+  QRVMsg::init({.errorFile = "NONE"});
+  QRVHRXDatabaseDescrCS connection(QRVHRXDatabaseDescrCS::ofCaller);
+  const auto cpu = [] { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; };
+  for (auto _ : state) {
+    short rc = 0;
+    QRVAssocSeqPatParameters parameters(rc, baskets.task, connection);
+    PatternPar pp;
+    ControlPar cp;
+    get_args(pp, cp, parameters);
+    const double start = cpu();
+    AprioriStat stat(false);
+    Db db(rc, {*parameters.ivDataCursor, *parameters.ivGroupField, *parameters.ivItemField},
+          {.keptBytes = pp.bufferSize / 2});
+    DbStat dbStat(rc, db, false);
+    dbStat.calc_nlarge(pp.minSupportCount);
+    QRVKProgressIndicator progress;
+    Apriori::Model found;
+    Apriori{db, pp, cp, dbStat, stat, progress}.compute_rules(found);
+    const double searched = stat.rows[stat.pass_no() - 1].cpu_time;
+    state.counters = {{"1 read", stat.rows[0].cpu_time},
+                      {"2 pairs", stat.rows[1].cpu_time - stat.rows[0].cpu_time},
+                      {"3 later", searched - stat.rows[1].cpu_time},
+                      {"4 rules", cpu() - start - searched}};
+
+    std::unique_ptr<QRVHeadedModel> model;
+    qrvAssocBuild(parameters, model);
+    const QRVDAssociationResult &result = parameters.ivAssociationResult;
+    const double built = cpu();
+    model = QRVHeadedModel::fromResult(result);
+    state.counters["5 write"] = cpu() - built;
+    state.SetLabel(format("%zu itemsets, %zu rules", result.getItemsets().size(), result.getRules().size()));
+  }
+  QRVMsg::exit();
+}
+
+constexpr Case Market = {market, 100000, "-supcnt 100"}, Dense = {divisors, 2000, "-supcnt 20"},
+               Wide = {divisors, 20000, "-supcnt 20", 3};
+constexpr Case Million = {market, 1000000, "-supcnt 1000"},
+               MillionInLittleMemory = {market, 1000000, "-supcnt 1000 -buf 16"};
+
+// A child begins with the memory of this process, which the phases let grow: they come last.
+BENCHMARK_CAPTURE(call, market, Market)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, dense, Dense)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, wide, Wide)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, million, Million)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, millionInLittleMemory, MillionInLittleMemory)
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(phases, market, Market)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(phases, dense, Dense)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(phases, wide, Wide)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+}  // namespace

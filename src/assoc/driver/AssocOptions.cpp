@@ -1,0 +1,83 @@
+#include "AssocOptions.h"
+
+#include <cmath>
+
+#include "DbStat.h"
+#include "KernelTrace.h"
+#include "QRVAssocSeqPatParameters.h"
+
+namespace assoc {
+
+// ---- The settings of the task -----------------------------------------------------------------------------
+
+short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &parameters) {
+  const auto isFraction = [](double value) { return value >= 0 && value <= 1; };
+  pp.minSupport = parameters.ivMinSupport / 100;
+  pp.minSupportCount = PatternPar::NotGiven;
+  if (!isFraction(pp.minSupport))
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8028, {format("%g", pp.minSupport)});
+  trace("Minimum support (between 0 and 1) = %g", pp.minSupport);
+
+  pp.minConfidence = confidenceOf(parameters.ivMinConfidence / 100);
+  if (!isFraction(pp.minConfidence))
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8029, {format("%g", pp.minConfidence)});
+  trace("Minimum confidence (between 0 and 1) = %g", pp.minConfidence);
+
+  if (parameters.ivMaxRuleLength >= 1) {
+    pp.maxPasses = pp.maxItemsetLength = parameters.ivMaxRuleLength;
+    trace("MaxItemsetLength = %d", pp.maxItemsetLength);
+  } else {
+    trace("MaxItemsetLength **not** set");
+  }
+
+  cp.taxonomyPresent = parameters.taxonomyPresent();
+  trace(cp.taxonomyPresent ? "Taxonomy present" : "Taxonomy **not** present");
+  cp.nameMappingPresent = parameters.nameMappingsPresent();
+  trace(cp.nameMappingPresent ? "Name mapping present" : "Name mapping **not** present");
+  cp.constraintsPresent = parameters.ivItemConstraints.has_value();
+  cp.itemConstraints = cp.constraintsPresent ? &*parameters.ivItemConstraints : nullptr;
+  trace(cp.constraintsPresent ? "Item constraints present" : "Item constraint **not** present");
+
+  if (parameters.ivPowerOptions.isEmpty()) {
+    trace("No power options present");
+    return 0;
+  }
+  trace("Power options present: %s", parameters.ivPowerOptions.c_str());
+  return read_args(pp, cp, tokenize_string(parameters.ivPowerOptions.view()));
+}
+
+// ---- The minimum support ----------------------------------------------------------------------------------
+
+namespace {
+
+// The product has more digits than the fraction, which as a rule is a little above or below its percentage.
+// So 30 percent of 1000 are 300, but 10 percent are 101. The result is 0 when it is no count.
+int32_t countOfFraction(double fraction, int32_t base) {
+  const long double count = std::ceil(static_cast<long double>(fraction) * base);
+  return count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
+}
+
+// What the most frequent quarter of the items reach, or of very many the first 500. Fewer than ten
+// transactions tell nothing, so that in small data an itemset has to be in all of them.
+int32_t automaticCount(const DbStat &stat) {
+  std::vector<int32_t> counts = stat.item_cnt;
+  std::erase(counts, 0);
+  std::sort(counts.begin(), counts.end(), std::greater());
+  const size_t position = stat.nids() > 2000 ? 500 : counts.size() / 4;
+  const int32_t count = counts.empty() ? 0 : counts[std::min(position, counts.size() - 1)];
+  return count >= 10 ? count : std::min(stat.base(), 10);
+}
+
+}  // namespace
+
+short find_support(PatternPar &pp, const DbStat &stat) {
+  if (pp.minSupportCount <= 0 && pp.minSupport > 0) {
+    pp.minSupportCount = countOfFraction(pp.minSupport, stat.base());
+  } else {
+    if (pp.minSupportCount <= 0) pp.minSupportCount = automaticCount(stat);
+    pp.minSupport = static_cast<double>(pp.minSupportCount) / stat.base();
+  }
+  return pp.minSupportCount > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8036);
+}
+
+}  // namespace assoc

@@ -1,0 +1,135 @@
+// The inner loop of the search: which of the stored itemsets does a transaction contain?
+//
+// The transaction, the "walker", enters each child of the root that one of its items leads to, and goes on
+// below with the items behind that one. So it comes to every node where an itemset of its items can lie.
+// Whether there is a child, and whether an itemset is contained, is as good as random, and a processor pays
+// dearly for such branches. Therefore the walk goes level by level and has none of them: it always writes
+// the next step or the next suspect down, and keeps it by adding 0 or 1 to the length of the list.
+#include "Customer.h"
+#include "HashTree.h"
+
+namespace assoc {
+
+namespace {
+
+struct OrderedWalker {
+  const String &itemset;
+
+  bool mayHold(Item, Item) const { return true; }
+  bool contains(const String &stored) const { return itemset.contains(stored); }
+  // The positions that can give the next item of an itemset that needs so many more.
+  size_t begin(size_t start) const { return start; }
+  ptrdiff_t end(ptrdiff_t needed) const { return std::ssize(itemset.ivItems) - needed + 1; }
+};
+
+struct IndexedWalker : OrderedWalker {
+  const uint8_t *index;
+
+  bool mayHold(Item a, Item b) const { return index[a] & index[b]; }
+  bool contains(const String &stored) const {
+    uint8_t all = 1;
+    for (const Item item : stored.ivItems) all &= index[item];
+    return all;
+  }
+};
+
+// Within the window, the next item of an itemset may have been bought before the one that led to the node.
+struct CustomerWalker : OrderedWalker {
+  const Customer &customer;
+  int32_t window;
+
+  size_t begin(size_t start) const {
+    if (window <= 0 || start == 0) return start;
+    const int64_t earliest = int64_t{customer.time(start - 1)} - window;
+    while (start > 0 && customer.time(start - 1) >= earliest) --start;
+    return start;
+  }
+  ptrdiff_t end(ptrdiff_t) const { return customer.num_items(); }
+};
+
+template <class T>
+void makeRoom(std::vector<T> &list, size_t size) {
+  if (list.size() < size) list.resize(2 * size);
+}
+
+HashTree::Found count(HashTree::Found found, bool oncePerCustomer, int32_t customer) {
+  if (oncePerCustomer) {
+    for (String *itemset : found) itemset->incr_csupport(customer);
+  } else {
+    for (String *itemset : found) ++itemset->ivSupport;
+  }
+  return found;
+}
+
+}  // namespace
+
+template <class Walker>
+HashTree::Found HashTree::walk(const Walker &walker) {
+  // A new stamp makes all marks of earlier walks stale.
+  if (++ivVisitStamp == 0) {
+    for (HtNode &node : ivNodes) node.visit = 0;
+    ivVisitStamp = 1;
+  }
+  const Items items = walker.itemset.items();
+  makeRoom(ivFound, size() + 1);
+  makeRoom(ivSteps, 1);
+  String **const suspects = ivFound.data();
+  size_t nSteps = 0, nSuspects = 0, nCompared = 0;
+
+  ivSteps[nSteps++] = {Root, 0};
+  for (size_t next = 0; next < nSteps; ++next) {
+    const Step step = ivSteps[next];
+    HtNode &node = ivNodes[step.node];
+    // Several items may share a slot. The first of them leaves the most to the node.
+    if (node.visit == ivVisitStamp) continue;
+    node.visit = ivVisitStamp;
+
+    nCompared += node.list.size();
+    for (const Entry &entry : node.list) {
+      suspects[nSuspects] = entry.itemset.get();
+      nSuspects += walker.mayHold(entry.last, entry.beforeLast);
+    }
+    if (node.isLeaf()) continue;
+
+    makeRoom(ivSteps, nSteps + items.size());
+    Step *const steps = ivSteps.data();
+    const NodeId *const slots = &ivSlots[node.firstSlot];
+    const uint32_t mask = node.nslots - 1;
+    const ptrdiff_t end = walker.end(std::max(ivShortest - node.depth, 1));
+    for (ptrdiff_t i = walker.begin(step.start); i < end; ++i) {
+      const NodeId child = slots[items[i] & mask];
+      steps[nSteps] = {child, static_cast<uint32_t>(i + 1)};
+      nSteps += child != NoChild;
+    }
+  }
+  ivComparisons += nCompared;
+
+  size_t nFound = 0;
+  for (String *const suspect : std::span(suspects, nSuspects)) {
+    suspects[nFound] = suspect;
+    nFound += walker.contains(*suspect);
+  }
+  return {suspects, nFound};
+}
+
+HashTree::Found HashTree::get_substr(const String &itemset) {
+  const Found found = walk(OrderedWalker{itemset});
+  for (; ivFoundCapacity <= found.size(); ivFoundCapacity *= 2) ivMemUsed += SlotBytes * ivFoundCapacity;
+  return found;
+}
+
+HashTree::Found HashTree::incr_substr(const String &itemset, bool oncePerCustomer) {
+  return count(walk(OrderedWalker{itemset}), oncePerCustomer, itemset.cust_id);
+}
+
+HashTree::Found HashTree::incr_substr(const Transaction &transaction, bool oncePerCustomer) {
+  if (!transaction.indexed) return incr_substr(static_cast<const String &>(transaction), oncePerCustomer);
+  return count(walk(IndexedWalker{{transaction}, transaction.index.data()}), oncePerCustomer,
+               transaction.cust_id);
+}
+
+HashTree::Found HashTree::incr_substr(const Customer &customer, int32_t window) {
+  return count(walk(CustomerWalker{{customer}, customer, window}), false, customer.cust_id);
+}
+
+}  // namespace assoc

@@ -1,0 +1,68 @@
+// How a build tells its progress, and learns that it is to stop. Each report is a row of the progress table,
+// and its answer is the cancel request, if there is one. A time limit that has run out counts as one too.
+//
+// While itemsets are searched, a request stops the build:
+//
+//   if (!progress.report(0.1)) return QRV_ERROR;
+//
+// Afterwards the model is nearly complete, and reportLate only acknowledges the request.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace assoc {
+
+// Texts of the message catalog.
+enum PhaseMessage : int32_t { PREPARING = 8100, SEARCHING = 8101, GENERATING_RULES = 8102 };
+enum ProgressMessage : int32_t {
+  READING = 8103,
+  COLLECTING = 8104,
+  PROCESSING = 8105,
+  GENERATING = 8106,
+  COUNTING = 8107,
+  BUILDING = 8108
+};
+
+class QRVKProgressIndicator {
+public:
+  QRVKProgressIndicator();
+
+  // Writes a report and sets cancelState, which is true also for a thread without messaging.
+  void updateProgressIndicator(double progress);
+
+  // ---- Reports that can stop the build: false when it has to stop, which has been raised ------------------
+  [[nodiscard]] bool report(double progress);
+  // Begins a part of the scale from 0 to 1, which scanned fills in steps.
+  [[nodiscard]] bool beginRange(double start, double width);
+  [[nodiscard]] bool scanned(int64_t transactions, int64_t ofAll);
+  // For long loops, and cheap: repeats the last report when it is half a second old. A loop may just break
+  // off then, since all of these stay false.
+  [[nodiscard]] bool goesOn();
+
+  void reportLate(double progress);
+
+  // The build may take so long from now on; 0 is no limit. A negative time is raised, and is none either.
+  void PortSetTimer(int64_t seconds);
+
+  // ---- What the next report says --------------------------------------------------------------------------
+  int32_t iteration = 0, phaseId = 0, messageId = 0;
+  std::optional<std::string> insert;  // of the message
+  double qualityValue = 0;            // the part of the passes that is done, at least
+
+  double lastProgress = 0, rangeStart = 0, rangeWidth = 1, progressStep = 0.05;
+  bool cancelState = false;     // the answer to the last report
+  bool cancelReported = false;  // a late request has been acknowledged
+
+private:
+  using Time = std::chrono::milliseconds;
+
+  double ivReported = 0;
+  Time ivReportedAt;
+  std::optional<Time> ivDeadline;
+  bool ivStopped = false;
+};
+
+}  // namespace assoc

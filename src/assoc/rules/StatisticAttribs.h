@@ -1,0 +1,35 @@
+// The measures of itemsets and rules: how what was counted compares with what independent items would give.
+// Models do not show them; power options prune by them.
+#pragma once
+
+#include <optional>
+
+#include "DbStat.h"
+#include "HashTree.h"
+#include "QRVKRuleArr.h"
+
+namespace assoc {
+
+// Above expected / ratio and below expected * ratio.
+inline bool isWithinRatio(double value, double expected, double ratio) {
+  return expected / ratio < value && value < expected * ratio;
+}
+
+// Of the confidence intervals, as a fraction; without one above 0 there are none.
+struct ConfidenceLevel {
+  explicit ConfidenceLevel(double level);
+  std::optional<double> z;  // searched once for all itemsets
+};
+
+// Supports are taken as parts of so many transactions, or customers.
+struct StatisticAttribs {
+  static void setPvalLiftConf(XString &itemset, const DbStat &db, int32_t base, const ConfidenceLevel &level);
+  // For all in a tree that have no mark: of XString, and of XSequence.
+  static void itemsets_pv_lift_ci(HashTree &tree, const DbStat &db, int32_t base,
+                                  const ConfidenceLevel &level);
+  static void sequences_pv_lift_ci(HashTree &tree, const DbStat &db, const ConfidenceLevel &level);
+  // The itemsets stand at their ids.
+  static void rules_pv_lift_ci(QRVKRuleArr &rules, const StringArr &itemsets, const DbStat &db);
+};
+
+}  // namespace assoc

@@ -1,0 +1,130 @@
+// A pass counts the candidates of a tree, and then those that have done well are filed by their lengths.
+#include "Apriori.h"
+
+namespace assoc {
+
+// ---- Counting ---------------------------------------------------------------------------------------------
+
+namespace {
+
+// An item of a large itemset of length k + 1 is in k of its parts of length k, and these have all been
+// candidates. So a transaction needs no item that was in fewer of its hits. Most transactions are gone after
+// the third pass.
+class Narrowing {
+public:
+  Narrowing(Apriori::Rest &rest, int32_t nids) : ivRest(rest), ivHits(nids) {}
+
+  void keepRestOf(const Transaction &transaction, HashTree::Found found) {
+    const int32_t length = ivRest.length;
+    if (std::ssize(found) <= length || !ivRest.transactions.isFilling()) return;
+    for (const String *itemset : found) {
+      if (itemset->num_items() != length) continue;
+      for (const Item item : itemset->ivItems) ++ivHits[item];
+    }
+    ivItems.clear();
+    for (const Item item : transaction.ivItems) {
+      if (ivHits[item] >= length) ivItems.push_back(item);
+      ivHits[item] = 0;
+    }
+    if (std::ssize(ivItems) > length) ivRest.transactions.append(transaction, ivItems);
+  }
+
+private:
+  Apriori::Rest &ivRest;
+  std::vector<int32_t> ivHits;  // by item
+  std::vector<Item> ivItems;
+};
+
+template <class Take>
+short countPass(Apriori &search, HashTree &candidates, const Scope &scope, Take take) {
+  DbIter transactions(search.db, scope, search.dbStat.nids());
+  const short rc = transactions.forEach([&](const Transaction &transaction) {
+    return take(transaction, candidates.incr_substr(transaction, search.pp.countCustomers));
+  });
+  if (rc < 0) return rc;
+  search.stat.open().tlen = transactions.avg_tlen();
+  search.stat.open().hit_ratio = candidates.comparisons();
+  return 0;
+}
+
+}  // namespace
+
+short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) {
+  progress.messageId = COUNTING;
+  std::optional<Narrowing> narrowing;
+  if (rest) narrowing.emplace(*rest, dbStat.nids());
+  const int32_t all = scope.rest ? scope.rest->size() : dbStat.ntrans;
+  int32_t done = 0;
+  const short rc =
+      countPass(*this, candidates, scope, [&](const Transaction &transaction, HashTree::Found found) {
+        if (narrowing) narrowing->keepRestOf(transaction, found);
+        return progress.scanned(++done, all);
+      });
+  if (rc >= 0 && rest) rest->transactions.finish();
+  return rc;
+}
+
+short Apriori::count_sample(HashTree &candidates, const Scope &scope) {
+  return countPass(*this, candidates, scope, [](const Transaction &, HashTree::Found) { return true; });
+}
+
+// ---- Filing -----------------------------------------------------------------------------------------------
+
+// The last item stays in the second part, so that each cut comes once.
+SupportEstimate est_support(const String &itemset, const Levels &large, const DbStat &stat,
+                            const HashTree *extra) {
+  const auto find = [&](Items part) {
+    const String *found = large.get_str(part);
+    return found || !extra ? found : extra->get_str(part);
+  };
+  SupportEstimate result = {stat.base(), 0};
+  const int32_t length = itemset.num_items();
+  std::vector<Item> first, second;
+  for (uint64_t cut = 1; length > 1 && cut < uint64_t{1} << (length - 1); ++cut) {
+    first.clear();
+    second.clear();
+    for (int32_t i = 0; i < length; ++i) (cut >> i & 1 ? first : second).push_back(itemset.ivItems[i]);
+    const String *a = find(first), *b = find(second);
+    if (!a || !b) continue;
+    const int64_t estimate = int64_t{a->ivSupport} * b->ivSupport / stat.base();
+    result = {std::min(result.min_est, estimate), std::max(result.max_est, estimate)};
+  }
+  return result;
+}
+
+namespace {
+
+// Parts of a candidate may be among the others, when those have several lengths.
+void file(Apriori &search, const String &candidate, const HashTree &others, Apriori::Itemsets &found,
+          bool checkDuplicates, AlgStat::Counts &counts) {
+  const int32_t length = candidate.num_items(), support = candidate.ivSupport;
+  const int32_t minimum = search.pp.minSupportCount;
+  const auto store = [&](HashTree &tree) {
+    const bool isNew = !checkDuplicates || !tree.get_str(candidate.items());
+    if (isNew) tree.add(std::make_unique<XString>(candidate));
+    return isNew;
+  };
+  counts.addCandidate(support);
+  if (support >= minimum) {
+    if (store(*found.large[length])) counts.addLarge(support);
+  } else if (search.pp.negativeBorder && search.progress.goesOn() &&
+             est_support(candidate, found.large, search.dbStat, &others).max_est - support >= minimum) {
+    if (store(*found.negative[length])) counts.addNegative(support);
+  }
+}
+
+}  // namespace
+
+void Apriori::consolidate(const HashTree &candidates, Itemsets &found, bool checkDuplicates) {
+  for (const String *candidate : candidates.get_all())
+    file(*this, *candidate, candidates, found, checkDuplicates, stat.open());
+}
+
+void Apriori::consolidate_multiple(const HashTree &candidates, int32_t first, int32_t last, Itemsets &found) {
+  std::vector<AlgStat::Counts> counts(last - first + 1);
+  for (const String *candidate : candidates.get_all())
+    file(*this, *candidate, candidates, found, false, counts[candidate->num_items() - first]);
+  stat.set_prev(first, counts);
+}
+
+}  // namespace assoc

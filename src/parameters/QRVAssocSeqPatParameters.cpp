@@ -1,0 +1,165 @@
+#include "QRVAssocSeqPatParameters.h"
+
+#include <algorithm>
+#include <set>
+
+#include "QRVNumber.h"
+#include "QRVSqlName.h"
+#include "QRVTaskSources.h"
+#include "QRVTrace.h"
+
+QRVAssocSeqPatParameters::QRVAssocSeqPatParameters(short &rc, const QRVString &task,
+                                                   QRVHRXDatabaseDescrCS &database)
+    : QRVMiningParameters(database) {
+  ivKernelKind = QRV_ASSOCIATION_KERNEL;
+  ivResultType = QRV_ASSOCIATION_RULES;
+  rc = QRV_ERROR;  // also when memory ends
+  rc = readTask("QRVAssocSeqPatParameters", task);
+}
+
+short QRVAssocSeqPatParameters::readParameterXML(Task &task) {
+  short rc = returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
+  if (rc < 0) return rc;
+  if (!task.settings) return taskError(2613);
+  if (rc = readItemAndGroup(task); rc < 0) return rc;
+  ivDataCursor->setOrderByClause("ORDER BY " + asSQLColumn(ivGroupField->getName()));
+  if (ivItemField->getNameMapping()) ivItemNameMappings.push_back({ivItemField->getNameMapping(), 0});
+  if (rc = readTaxonomy(task.element.all("LogicalDataSpec").front()); rc < 0) return rc;
+
+  const QRVTaskElement rules = task.settings.child("RuleSettings");
+  if (!rules) return taskError(2616);
+  rules.number("maxRuleLength", ivMaxRuleLength);
+  rules.number("minConfidence", ivMinConfidence);
+  rules.number("minSupport", ivMinSupport);
+  if (rc = readItemConstraints(rules.child("ItemConstraints")); rc < 0) return rc;
+
+  ivAssociationResult.setFields(*ivItemField, *ivGroupField);
+  ivAssociationResult.setMiningSettings(task.text);
+  return 0;
+}
+
+short QRVAssocSeqPatParameters::readItemAndGroup(const Task &task) {
+  struct Role {
+    const char *word;
+    const QRVCategoricalField *&field;
+    int32_t twice, numeric, missing;
+  };
+  const Role rolesWithMessages[] = {{"group", ivGroupField, 2680, 2681, 2682},
+                                    {"item", ivItemField, 2683, 2684, 2685}};
+
+  for (const auto &[entry, settings] : task.fieldUsages) {
+    const QRVString word = entry.text("usageType").value_or("system");
+    const QRVString &name = settings.getDisplayName();
+    if (word == "system") continue;
+    const Role *role =
+        std::ranges::find_if(rolesWithMessages, [&](const Role &each) { return word == each.word; });
+    if (role == std::end(rolesWithMessages)) return taskError(2647, {word, name});
+    if (role->field) return taskError(role->twice, {role->field->getDisplayName(), name});
+    if (settings.isNumeric()) return taskError(role->numeric, {name});
+    role->field = static_cast<const QRVCategoricalField *>(settings.field);
+  }
+  for (const Role &role : rolesWithMessages)
+    if (!role.field) return taskError(role.missing);
+  return 0;
+}
+
+// ---- The taxonomy of the item field -----------------------------------------------------------------------
+
+namespace {
+
+// Empty for none.
+QRVString taxonomyNameOf(const QRVString &field, const QRVTaskElement &logicalDataSpec) {
+  for (const QRVTaskElement &element : logicalDataSpec.all("MiningField"))
+    if (element.name("name") == field)
+      return element.child("CategoricalProperties").text("taxonomy").value_or("");
+  return {};
+}
+
+}  // namespace
+
+short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSpec) {
+  const QRVString name = taxonomyNameOf(ivItemField->getDisplayName(), logicalDataSpec);
+  if (name.isEmpty()) return 0;
+  const std::vector<QRVTaskElement> taxonomies = logicalDataSpec.all("Taxonomy");
+  const auto taxonomy = std::ranges::find_if(
+      taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
+  if (taxonomy == taxonomies.end()) return taskError(2686, {name, ivItemField->getDisplayName()});
+  if (!taxonomy->text("name")) return taskError(2676);
+
+  for (const QRVTaskElement &categoryMap : taxonomy->all("CategoryMap")) {
+    std::unique_ptr<QRVDTaxonomyPath> path = newTaxonomyPathXML(categoryMap, ivTaxonomyPaths.size());
+    if (!path) return QRV_ERROR;
+    if (findMapping(ivTaxonomyPaths, path->getName())) return taskError(2678, {path->getName()});
+    ivTaxonomyPaths.push_back(std::move(path));
+  }
+  return taxonomyPresent() ? 0 : taskError(2676, {name});
+}
+
+std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
+    const QRVTaskElement &categoryMap, int32_t position) {
+  using Path = std::unique_ptr<QRVDTaxonomyPath>;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVAssocSeqPatParameters::newTaxonomyPathXML");
+  const std::optional<QRVString> name = categoryMap.name("name"), child = categoryMap.name("childCol"),
+                                 parent = categoryMap.name("parentCol"), type = categoryMap.text("mapType");
+  const std::optional<QRVTableLocator> table = categoryMap.table("tableName");
+  if (!name || !table || !child || !parent || !type)
+    return taskFailure<Path>(2675, {categoryMap.text("name").value_or("")});
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "name=" << *name);
+
+  auto cursor =
+      newTableCursor(ivDatabase, *name, *table, {{*child, QRV_CATEGORICAL}, {*parent, QRV_CATEGORICAL}});
+  if (!cursor) return taskFailure<Path>(2677, {*name, table->text(), *child, *parent});
+  const std::vector<QRVCategoricalField *> fields = cursor->getCategoricalFields();
+
+  if (const std::optional<QRVString> names = categoryMap.name("nameMapping")) {
+    const QRVDNameMapping *mapping = findMapping(ivNameMappings, *names);
+    if (!mapping) return taskFailure<Path>(2679, {*names, *name});
+    if (std::ranges::count(ivItemNameMappings, mapping, &LevelNames::mapping) == 0) {
+      fields[1]->setNameMapping(mapping);
+      ivItemNameMappings.push_back({mapping, position + 1});
+    }
+  }
+  std::vector<QRVDTaxonomyPath::Level> levels = {{fields[0], position}, {fields[1], position + 1}};
+  return std::make_unique<QRVDTaxonomyPath>(std::move(cursor), std::move(levels), *type != "non-recursive");
+}
+
+// ---- Item constraints -------------------------------------------------------------------------------------
+
+short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constraints) {
+  if (!constraints) return 0;
+  const QRVString type = constraints.text("type").value_or("including");
+  if (type != "including" && type != "excluding") return taskError(2687);
+
+  std::vector<QRVString> names;
+  std::set<QRVString> known;
+  for (const QRVTaskElement &item : constraints.all("Item")) {
+    const std::optional<QRVString> name = item.text("name");
+    if (!name) return taskError(2687);
+    if (known.insert(*name).second) names.push_back(*name);
+  }
+  if (names.empty()) return taskError(2687);
+  ivItemConstraints.emplace(type == "including", names);
+  return 0;
+}
+
+// ---- Checking ---------------------------------------------------------------------------------------------
+
+short QRVAssocSeqPatParameters::checkParameters() {
+  short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
+  if (rc < 0) return rc;
+  const auto isPercentage = [](double value) { return value >= 0 && value <= 100; };
+  if (!isPercentage(ivMinSupport)) return taskError(2688, {qrvRealToStringC(ivMinSupport)});
+  if (!isPercentage(ivMinConfidence)) return taskError(2689, {qrvRealToStringC(ivMinConfidence)});
+  if (ivMaxRuleLength < 0) return taskError(2690, {ivMaxRuleLength});
+
+  bool hadWeights = false, hadOutlierTreatments = false;
+  for (QRVFieldSettings &settings : ivFields) hadWeights |= std::exchange(settings.weight, 1) != 1;
+  for (QRVNumericField *field : ivDataCursor->getNumericFields()) {
+    hadOutlierTreatments |= field->getOutlierTreatment() != QRV_AS_IS;
+    field->setOutlierTreatment(QRV_AS_IS);
+  }
+  if (hadWeights) rc = taskWarning(2691);
+  if (hadOutlierTreatments) rc = taskWarning(2692);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVAssocSeqPatParameters::checkParameters with rc=0");
+  return rc;
+}
