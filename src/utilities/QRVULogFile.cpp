@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unicode/bytestream.h>
+#include <unicode/calendar.h>
 #include <unicode/datefmt.h>
 #include <unistd.h>
 
@@ -32,8 +33,11 @@ public:
     if (!ivFormat || locale != ivLocale) {
       using Format = icu::DateFormat;
       ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale));
+      ivCalendar.reset(ivFormat ? ivFormat->getCalendar()->clone() : nullptr);
       ivLocale = locale;
       ivSecond = 0;
+      constexpr int usesUntilComplete = 4;  // ICU builds the rest of a format during its first uses
+      for (int use = 0; use < usesUntilComplete; ++use) format();
     }
     if (const std::time_t second = std::time(nullptr); second != ivSecond) {
       ivSecond = second;
@@ -45,9 +49,12 @@ public:
 private:
   void format() {
     ivText = {};
-    if (ivFormat) {
+    if (ivCalendar) {
+      UErrorCode error = U_ZERO_ERROR;
+      ivCalendar->setTime(icu::Calendar::getNow(), error);
+      icu::FieldPosition unused;
       icu::UnicodeString time;
-      ivFormat->format(icu::Calendar::getNow(), time);
+      ivFormat->format(*ivCalendar, time, unused);
       time.findAndReplace(u"\u202F", u" ");  // the narrow blank before AM and PM, which few terminals show
       icu::CheckedArrayByteSink text(ivText.data(), ivText.size() - 1);
       time.toUTF8(text);
@@ -60,6 +67,7 @@ private:
   std::mutex ivMutex;
   icu::Locale ivLocale;
   std::unique_ptr<icu::DateFormat> ivFormat;
+  std::unique_ptr<icu::Calendar> ivCalendar;  // else the format copies its own each time, unchecked
   std::time_t ivSecond = 0;
   Text ivText = {};
 };
