@@ -26,6 +26,7 @@
 class QRV_EXPORT QRVBuffer {
 public:
   explicit QRVBuffer(std::istream &stream) : ivStream(stream) {}  // which outlives the reader
+  std::istream &getStream() const { return ivStream; }
 
   // ---- Words ----------------------------------------------------------------------------------------------
   QRVString readToken();  // empty at the end of the text
@@ -36,10 +37,16 @@ public:
   std::optional<size_t> checkOptionalTokens(std::span<const char *const> keywords);
   std::optional<long> readInteger();
   std::optional<double> readReal();
+  std::optional<long> readIntegerAfter(const char *keyword) {
+    return checkToken(keyword) ? readInteger() : std::nullopt;
+  }
 
   // ---- Lines ----------------------------------------------------------------------------------------------
   enum EmptyLines : bool { SKIP_EMPTY, KEEP_EMPTY };
   std::optional<QRVString> getLine(EmptyLines emptyLines = SKIP_EMPTY);  // without the blanks around it
+  std::optional<QRVString> getLineAfter(const char *keyword) {
+    return checkToken(keyword) ? getLine() : std::nullopt;
+  }
   // These three know nothing of a word that was given back, which stays so.
   std::optional<QRVString> getWholeLine(bool trimTrailingBlanks = false);           // as it stands
   std::optional<QRVString> getWholeLineTail(size_t skip, bool trimTrailingBlanks);  // without its first bytes

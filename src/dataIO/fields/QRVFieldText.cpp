@@ -102,6 +102,14 @@ short qrvReadFieldParams(QRVBuffer &in, QRV_FieldType &type, QRV_Cardinality &ca
   return 0;
 }
 
+std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer &in) {
+  const std::optional<QRVString> name = in.getLine();
+  if (!name) return std::nullopt;
+  QRVFieldDeclaration declaration{*name};
+  if (qrvReadFieldParams(in, declaration.type, declaration.cardinality) < 0) return std::nullopt;
+  return declaration;
+}
+
 const char *qrvFieldTypeWord(QRV_FieldType type) {
   const auto found = std::ranges::find(cvTypes, type);
   return found == std::end(cvTypes) ? "" : cvTypeWords[found - cvTypes];

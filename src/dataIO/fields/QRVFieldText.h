@@ -32,6 +32,14 @@ QRV_EXPORT short qrvReadFieldParams(QRVBuffer &in, QRV_FieldType &type, QRV_Card
 QRV_EXPORT const char *qrvFieldTypeWord(QRV_FieldType type);  // empty for QRV_FROM_COLUMN
 QRV_EXPORT const char *qrvCardinalityWord(QRV_Cardinality cardinality);
 
+// A line with the name of a field, and its declaration. Nothing after a failure, which has been raised.
+struct QRVFieldDeclaration {
+  QRVString name;
+  QRV_FieldType type = QRV_CATEGORICAL;
+  QRV_Cardinality cardinality = QRV_SINGLE;
+};
+QRV_EXPORT std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer &in);
+
 // A field of the class that the type calls for, with its par form. Null after a failure, which has been raised.
 QRV_EXPORT std::unique_ptr<QRVField> qrvReadField(QRVBuffer &in, const QRVString &name, QRV_FieldType type,
                                                   std::unique_ptr<QRVFieldDescr> descr);

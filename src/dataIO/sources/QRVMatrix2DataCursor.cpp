@@ -2,35 +2,37 @@
 
 #include "QRVMsg.h"
 
+namespace {
+
+constexpr long ValueWidth = 16;
+
+template <class Field>
+std::unique_ptr<Field> newField(long position, QRV_FieldType type, long width) {
+  return std::make_unique<Field>(QRVString::fromInt(position), type,
+                                 std::make_unique<QRVMatrixFieldDescr>(width, position));
+}
+
+}  // namespace
+
 QRVMatrix2DataCursor::QRVMatrix2DataCursor(short &rc, const QRVString &name,
-                                           std::vector<QRVString> categories, QRVDMatrix<double> matrix)
-    : QRVDataSourceInput(name),
-      ivCategories(std::move(categories)),
-      ivMatrix(std::move(matrix)),
-      ivRow(addField(std::make_unique<QRVCategoricalField>("0"))),
-      ivColumn(addField(std::make_unique<QRVCategoricalField>("1"))),
-      ivValue(addField(std::make_unique<QRVNumericField>("2"))) {
-  for (QRVString &category : ivCategories) category.stripTrailingBlanks();
+                                           std::vector<QRVString> categories, QRVDMatrix<double> matrix,
+                                           QRV_CursorType type)
+    : QRVMatrixCursor(name, type), ivCategories(std::move(categories)), ivMatrix(std::move(matrix)) {
+  long width = 0;
+  for (QRVString &category : ivCategories)
+    width = std::max<long>(width, category.stripTrailingBlanks().length());
+  ivRow = &addField(newField<QRVCategoricalField>(0, QRV_CATEGORICAL, width));
+  ivColumn = &addField(newField<QRVCategoricalField>(1, QRV_CATEGORICAL, width));
+  ivValue = &addField(newField<QRVNumericField>(2, QRV_NUMERIC, ValueWidth));
+
   const long order = std::ssize(ivCategories), rows = ivMatrix.getNbRows(), columns = ivMatrix.getNbColumns();
   const bool fits = rows == order && columns == order;
   rc = fits ? 0 : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2609, {order, rows, columns, name});
 }
 
-bool QRVMatrix2DataCursor::getNextRecord2() {
-  if (ivNextCell == getInputSize()) {
-    ivState = END_OF_DATA;
-    return false;
-  }
-  const long row = ivNextCell / ivMatrix.getNbColumns(), column = ivNextCell % ivMatrix.getNbColumns();
-  ++ivNextCell;
-  ivRow.setValue(ivCategories[row].view());
-  ivColumn.setValue(ivCategories[column].view());
-  ivValue.setValue(ivMatrix.getElement(row, column));
-  return true;
-}
-
-bool QRVMatrix2DataCursor::skipRecord2(long count) {
-  if (count > getInputSize() - ivNextCell) return false;
-  ivNextCell += count;
-  return true;
+void QRVMatrix2DataCursor::setValues(long record) {
+  const long row = record / ivMatrix.getNbColumns(), column = record % ivMatrix.getNbColumns();
+  ivRow->setValue(ivCategories[row].view());
+  ivColumn->setValue(ivCategories[column].view());
+  ivValue->setValue(ivMatrix.getElement(row, column));
 }
