@@ -93,8 +93,8 @@ short TreeClassifier::pruneTree() {
 
 void TreeClassifier::PruneTreeForAcc() {
   TreeNode &root = *ivRoot;
-  treeGlobal.leafCount = root.countLeaves();
   treeGlobal.nodeCount = root.countNodes();
+  treeGlobal.leafCount = treeGlobal.nodeCount + 1;
   if (!(treeGlobal.pruneFactor > 0)) return;
   const TreePruning pruning(root, treeGlobal);
   if (treeGlobal.pruningMethod == TreeGlobal::FULL_MDL) {
@@ -113,7 +113,7 @@ void TreeClassifier::PruneTreeForAcc() {
 void TreeClassifier::checkDistributionSize(bool &flag, long threshold) const {
   long categories = 0;
   for (int i = 0; i < ivNumberOfFeatures; ++i) categories += ivFeatures[i]->size();
-  const long nodes = long{ivRoot->countNodes()} + ivRoot->countLeaves();
+  const long nodes = 2L * ivRoot->countNodes() + 1;  // with the leaves
   const long size = (ivNumberOfClasses + 1L) * nodes * categories;
   if (size <= threshold) return;
   flag = false;

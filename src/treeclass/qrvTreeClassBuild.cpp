@@ -85,5 +85,7 @@ short classifyIntoModel(std::unique_ptr<TreeClassifier> classifier, bool update,
   result.setCostRate(global.ivCostRate);
   traceStep("QRVHeadedModel ctor called");
   model = QRVHeadedModel::fromResult(result);
-  return model ? rc : short{QRV_ERROR};
+  if (model) return rc;
+  // The caller is to learn of the cancel request, not that the model could not be written.
+  return global.progress.isCancelled() ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8667) : short{QRV_ERROR};
 }

@@ -1,12 +1,11 @@
 // What becomes of a build when memory or disk space runs out. Each mining function is a row of `builds`.
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 #include <thread>
 
 #include "QRVMsg.h"
+#include "fullDisk.h"
 #include "platform/cli/client.h"
 #include "scarceMemory.h"
 
@@ -35,6 +34,8 @@ void PrintTo(const Build &build, std::ostream *out) {
 
 const Build builds[] = {
     {"Clusters", qrv_spbuildClusModel, "DM_CLUSTERINGMODEL", "<ClusSettings/>"},
+    {"Tree", qrv_spbuildClasModel, "DM_CLASMODEL",
+     "<ClasSettings/><FieldUsageEntry field='G' usageType='target'/>"},
 };
 
 constexpr const char *withTables = "<TaskControl errorTable='ERRORS' progressTable='PROGRESS'/>";
@@ -142,24 +143,6 @@ TEST_P(Shortage, TheFirstCallsLeaveNothingHalfStarted) {
     EXPECT_EQ(build(""), success);
   }).join();
 }
-
-// No file grows while this lives.
-class FullDisk {
-public:
-  explicit FullDisk(rlim_t bytes) : ivHandler(std::signal(SIGXFSZ, SIG_IGN)) {
-    getrlimit(RLIMIT_FSIZE, &ivLimit);
-    const rlimit lower = {bytes, ivLimit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &lower);
-  }
-  ~FullDisk() {
-    setrlimit(RLIMIT_FSIZE, &ivLimit);
-    std::signal(SIGXFSZ, ivHandler);
-  }
-
-private:
-  sighandler_t ivHandler;
-  rlimit ivLimit;
-};
 
 TEST_P(Shortage, AModelThatTheDiskCannotTakeIsTheFailureOfTheCall) {
   ASSERT_EQ(build(withTables), success);  // the progress table has its pages now

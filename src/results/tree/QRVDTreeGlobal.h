@@ -31,6 +31,8 @@ struct QRVDTreeParameters {
 
 struct QRV_EXPORT QRVDTreeGlobal {
   virtual ~QRVDTreeGlobal() = default;
+  // Asked for each node that is written: a large tree takes seconds, in which its run may be cancelled.
+  virtual bool goesOnWriting() { return true; }
 
   // ---- The run --------------------------------------------------------------------------------------------
   QRVDTreeParameters ivParameters;

@@ -64,7 +64,8 @@ public:
   void deleteDistr() { _distr.clear(); }
 
   // ---- PMML (QRVDTreeNodeXML.cpp), for a class of categories ----------------------------------------------
-  // The Node element with all below it. Returns -2 for a tree that is split by another maker's predicates.
+  // The Node element with all below it. Returns -2 for a tree that is split by another maker's predicates, and
+  // when the run is cancelled.
   short saveNodeXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const;
   // The ModelStats of a root; nothing when it has no distributions.
   void writeModelStatsXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const;

@@ -211,7 +211,8 @@ short QRVDTreeNodeCl::saveNodeXML(QRVUXMLostream &out, const QRVDTreeClassifier 
   NodeWriter writer(out, model);
   bool isWritable = true;
   const auto enter = [&](const QRVDTreeNodeCl &node) {
-    if (node.isFirstChild() && !node._parent->_test) isWritable = false;
+    const bool lacksTest = node.isFirstChild() && !node._parent->_test;
+    isWritable = isWritable && !lacksTest && model.ivGlobal->goesOnWriting();
     if (isWritable) writer.begin(node);
     return isWritable;
   };

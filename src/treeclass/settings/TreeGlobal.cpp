@@ -1,5 +1,11 @@
 #include "TreeGlobal.h"
 
+// A result may also be written after its run, by a thread without messaging.
+bool TreeGlobal::goesOnWriting() {
+  constexpr long StepsOfNode = 1000;
+  return !QRVMsg::instanceExists() || progress.worked(StepsOfNode) >= 0;
+}
+
 short ReportMemoryError(const TreeGlobal &global) {
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {global.memoryBudget, global.memoryInUse});
 }

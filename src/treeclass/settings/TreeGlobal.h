@@ -71,6 +71,8 @@ struct QRV_EXPORT TreeGlobal : QRVDTreeGlobal {
   Phase phase = NOT_GROWN;
   int leafCount = 0, nodeCount = 0;  // of the grown tree: its leaves and its inner nodes
   TreeProgress progress;
+
+  bool goesOnWriting() override;
 };
 
 QRV_EXPORT short ReportMemoryError(const TreeGlobal &global);  // returns -2

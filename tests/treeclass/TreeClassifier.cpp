@@ -1,0 +1,152 @@
+#include "DataArray.h"
+#include "growing.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class TreeBuild : public GrowingTest {
+protected:
+  std::vector<long> confusions() const {
+    std::vector<long> counts;
+    const long labels = std::ssize(global->ivTestResult->getLabels());
+    for (long actual = 0; actual < labels; ++actual)
+      for (long predicted = 0; predicted < labels; ++predicted)
+        counts.push_back(global->ivTestResult->getCount(actual, predicted));
+    return counts;
+  }
+};
+
+// Fails in one of its passes, after ten records.
+class BrokenInput : public QRVInputFilter {
+public:
+  BrokenInput(QRVDataInput &input, int pass) : QRVInputFilter(input), ivPassesLeft(pass) {}
+  short open() override {
+    --ivPassesLeft;
+    return ivInput.open();
+  }
+  bool getNextRecord() override { return getState() != FAILED && ivInput.getNextRecord(); }
+  State getState() const override {
+    return ivPassesLeft == 0 && getRecordNumber() == 10 ? FAILED : ivInput.getState();
+  }
+  long getInputSize() override { return -1; }
+
+private:
+  int ivPassesLeft;
+};
+
+}  // namespace
+
+TEST_F(TreeBuild, ClassifiesItsTrainingRecords) {
+  fortyRecords();
+  ASSERT_EQ(build(), 0);
+  EXPECT_EQ(shape(false), "lo40 X<21.5(lo21* hi19 G=a=c(hi10* lo9*))");
+  EXPECT_THAT(confusions(), ElementsAre(28, 0, 2, 10));
+  EXPECT_EQ(global->ivErrorRate, 5);
+  EXPECT_EQ(std::pair(global->leafCount, global->nodeCount), std::pair(6, 5));
+  EXPECT_THAT(root().child(1)._distr[0][1]->ivCounts, ElementsAre(4, 5, 5, 5));  // b, c, d, a
+  EXPECT_THAT(root()._distr[2][0]->ivCounts, ElementsAre(0, 1, 0, 0, 0, 2, 2, 2, 3, 2));
+  EXPECT_EQ(data->getState(), QRVDataInput::CLOSED);
+  EXPECT_EQ(data->getFields()[0]->getFieldType(), QRV_CONTINUOUS);
+  EXPECT_EQ(classifier->initializeResult(), 0);
+  EXPECT_THAT(raised(), ElementsAre());
+
+  ASSERT_EQ(build("-gains hi"), 0);
+  EXPECT_THAT(confusions(), ElementsAre(0, 28, 0, 12));
+  ASSERT_EQ(build("-gains other"), 0);
+  EXPECT_EQ(global->ivErrorRate, 5);
+}
+
+TEST_F(TreeBuild, NeedsRecordsOfTwoClassesButNoOtherField) {
+  columns({"C"});
+  data->append({std::nullopt});
+  EXPECT_EQ(read(), -2);
+  data->append({"a"});
+  EXPECT_EQ(read(), -2);
+  EXPECT_THAT(raised(), ElementsAre(8454, 8452));
+  for (int i = 0; i < 2; ++i) data->append({"b"});
+  ASSERT_EQ(build(), 0);
+  EXPECT_EQ(shape(), "b3");
+
+  columns({"C"});
+  data->append({std::nullopt});
+  global->ivDataInput = data.get();
+  global->ivFields = data->getFields();
+  global->ivClassField = global->ivFields.back();
+  EXPECT_EQ(classifier->classifyData(false), -2);
+  EXPECT_THAT(raised(), ElementsAre(8451));
+}
+
+TEST_F(TreeBuild, EndsWithDataThatCannotBeReadToItsEnd) {
+  for (const int pass : {1, 2}) {
+    fortyRecords();
+    BrokenInput broken(*data, pass);
+    input = &broken;
+    EXPECT_EQ(build(), -2) << pass;
+    EXPECT_TRUE(global->onDisk);  // as it cannot tell its size
+    EXPECT_EQ(global->phase, pass == 1 ? TreeGlobal::NOT_GROWN : TreeGlobal::PRUNED);
+  }
+}
+
+TEST_F(TreeBuild, GrowsFromASampleAndClassifiesAll) {
+  columns({"X", "C"});
+  for (int row = 1; row <= 100; ++row)
+    data->append({std::to_string(row), row == 100 ? "rare" : row < 50 ? "a" : "b"});
+  DataArray::_rand = 1;
+  ASSERT_EQ(build("-S"), 0);
+  EXPECT_EQ(shape(false), "b14 X<48(a6 b8*)");
+  EXPECT_EQ(classifier->ivFeatures[0]->sum(),
+            2 + 6 + 10 + 11 + 22 + 44 + 52 + 57 + 60 + 64 + 75 + 76 + 79 + 88);
+  EXPECT_THAT(confusions(), ElementsAre(47, 2, 0, 0, 50, 0, 0, 1, 0));
+  EXPECT_THAT(raised(), ElementsAre());
+}
+
+TEST_F(TreeBuild, MakesErrorsOnRareClassesDearWhenAsked) {
+  columns({"C"});
+  for (int i = 0; i < 10; ++i) data->append({i < 9 ? "often" : "rare"});
+  const Variable skewed("QRV_SKEWED_DATA");
+  ASSERT_EQ(grow(), 0);
+  EXPECT_TRUE(global->ivCostMatrixGiven && global->ivCostMatrixAdjusted);
+  EXPECT_EQ(std::pair(global->ivGivenCostMatrix[1][0], global->ivGivenCostMatrix[0][1]), std::pair(9.0, 1.0));
+  EXPECT_DOUBLE_EQ(global->ivCostMatrix[1][0], 3);
+  EXPECT_DOUBLE_EQ(global->ivCostMatrix[0][1], 1 / 3.0);
+}
+
+TEST_F(TreeBuild, NormalizesCostsWhoseProductIsNoNumber) {
+  fortyRecords();
+  ASSERT_EQ(read(), 0);
+  QRVDTreeMatrix &costs = global->ivCostMatrix;
+  costs[0][1] = 1e200;
+  costs[1][0] = 4e200;
+  classifier->normalizeCostMatrix();
+  EXPECT_NEAR(costs[0][1], 0.5, 1e-9);
+  EXPECT_NEAR(costs[1][0], 2, 1e-9);
+}
+
+TEST_F(TreeBuild, GivesUpDistributionsThatAreTooLarge) {
+  fortyRecords();
+  ASSERT_EQ(build("-distrSizeThreshold 132"), 0);  // 3 rows, 11 nodes, 4 categories
+  EXPECT_FALSE(root()._distr.empty());
+  ASSERT_EQ(build("-distrSizeThreshold 131"), 0);
+  EXPECT_TRUE(root()._distr.empty());
+  EXPECT_THAT(raised(), ElementsAre(8455));
+
+  ASSERT_EQ(grow(), 0);
+  EXPECT_EQ(global->memoryInUse, 11 * (116 + 5 * 2) + 5 * 8);
+  global->memoryBudget = global->memoryInUse + 100;  // for those of two nodes
+  classifier->genDistr();
+  EXPECT_TRUE(!root().child(0)._distr.empty() && root().child(1)._distr.empty());
+  EXPECT_THAT(raised(), ElementsAre(8601));
+  EXPECT_EQ(classifier->classifyData(false), 0);
+}
+
+TEST_F(TreeBuild, KeepsNumbersBeyondTheFloatsFinite) {
+  columns({"X", "C"});
+  for (int i = 0; i < 20; ++i) data->append({i % 2 ? "1e100" : "-1e100", i % 2 ? "a" : "b"});
+  ASSERT_EQ(build(), 0);
+  EXPECT_EQ(shape(), "b20 X<0(b10* a10)");
+  std::ostringstream text;
+  QRVUXMLostream out(text);
+  root().writeModelStatsXML(out, *classifier);
+  EXPECT_THAT(text.str(), Not(testing::ContainsRegex("\"-?(inf|nan)")));
+}

@@ -1,0 +1,85 @@
+#include "qrvTreeClassBuild.h"
+
+#include "growing.h"
+#include "kernelTrace.h"
+#include "platform/cli/client.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class BuildEntry : public RoutineTest {
+protected:
+  BuildEntry() {
+    database.run("CREATE TABLE T (X INTEGER, C CHAR(1))");
+    database.run(
+        "INSERT INTO T VALUES (1, 'a'), (2, 'a'), (3, 'a'), (4, 'b'), (5, 'b'), (6, 'b'), (7, 'b'), (8, "
+        "'b')");
+  }
+
+  QRVTreeClassifParameters &parametersWith(const std::string &powerOptions,
+                                           const std::string &treeSettings = "") {
+    short rc = 0;
+    parameters.emplace(
+        rc,
+        "<DataMining><MiningTask trainData='D'><MiningData name='D' tableName='T'>"
+        "<Column name='X' alias='X'/><Column name='C' alias='class'/></MiningData>"
+        "<MiningSettings powerOptions='" +
+            powerOptions +
+            "'><LogicalDataSpec>"
+            "<MiningField name='X' type='numerical'/><MiningField name='class' type='categorical'/>"
+            "</LogicalDataSpec><ClasSettings costRate='40'><TreeClasSettings " +
+            treeSettings +
+            "/>"
+            "</ClasSettings><FieldUsageEntry field='class' usageType='target'/></MiningSettings>"
+            "</MiningTask></DataMining>",
+        connection);
+    EXPECT_EQ(rc, 0);
+    return *parameters;
+  }
+
+  QRVHRXDatabaseDescrCS connection{QRVHRXDatabaseDescrCS::ofCaller};
+  std::optional<QRVTreeClassifParameters> parameters;
+  std::unique_ptr<QRVHeadedModel> model;
+};
+
+}  // namespace
+
+TEST_F(BuildEntry, TracesItsStepsAndMakesAModelThatKnowsItsRates) {
+  const Messages messages;
+  const KernelTrace trace(QRVTRC_MOST);
+  short rc = qrvTreeClassBuild(parametersWith("", "maxTreeDepth='1'"), model);
+  ASSERT_EQ(rc, 0);
+  EXPECT_THAT(
+      trace.lines(),
+      ElementsAre("qrvTreeClassBuild begin", "modelingInit called", "initialize called", "build called",
+                  "pruneTree called", "classifyData called", "initializeResult called",
+                  "setTreeClassifier called", "QRVHeadedModel ctor called", "qrvTreeClassBuild end"));
+  EXPECT_EQ(model->getErrorRate(rc), 37.5);
+  EXPECT_EQ(model->getCostRate(rc), 40);
+  EXPECT_EQ(model->getTargetField(rc), "class");
+  // The result keeps the tree, and with it the settings of the run.
+  EXPECT_EQ(parameters->ivClassificationResult.getTreeClassifier()->ivRoot->nodeMisses(), 3);
+}
+
+TEST_F(BuildEntry, LetsPowerOptionsWinOverTheSettings) {
+  const Messages messages;
+  const Variable skip("QRV_TREE_SKIP_CATEG_KEY_FIELDS");
+  TreeGlobal global;
+  parametersWith("-QRV_WORKING_DIRECTORY /work -growthSize 7",
+                 "maxTreeDepth='8' maxPurity='95' minRecords='20'");
+  ASSERT_EQ(modelingInit(*parameters, global), 0);
+  EXPECT_EQ(std::tuple(global.growthDepth, global.growthPurity, global.growthSize), std::tuple(8, 0.95F, 7));
+  EXPECT_EQ(global.ivWorkingDirectory, "/work");
+  EXPECT_TRUE(global.skipCategKeyFields);
+
+  TreeGlobal other;
+  ASSERT_EQ(modelingInit(parametersWith("", "maxTreeDepth='0' maxPurity='0' minRecords='0'"), other), 0);
+  EXPECT_EQ(std::tuple(other.growthDepth, other.growthPurity, other.growthSize), std::tuple(INT_MAX, 1, 5));
+}
+
+TEST_F(BuildEntry, CountsAsCancelledWithoutMessaging) {
+  EXPECT_EQ(qrvTreeClassBuild(parametersWith(""), model), -2);
+  EXPECT_EQ(model, nullptr);
+  EXPECT_EQ(parameters->ivClassificationResult.getTreeClassifier(), nullptr);
+}
