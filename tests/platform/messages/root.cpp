@@ -67,16 +67,17 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
     if (!file.is_regular_file()) continue;
     std::stringstream source;
     source << std::ifstream(file.path()).rdbuf();
-    for (const char16_t *pattern : {
-             uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",  // the third argument of messaging's calls
-             uR"(\berror\([^,;]*,([^,;]*))",                        // the second one of the file layer's
-             uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
-             uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
-             uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager's
-             uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors'
-             uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]) =([^;]*);)",  // constants and
-                                                                                            // tables
-         }) {
+    for (
+        const char16_t *pattern : {
+            uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",  // the third argument of messaging's calls
+            uR"(\berror\([^,;]*,([^,;]*))",                        // the second one of the file layer's
+            uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
+            uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
+            uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager's
+            uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors'
+            uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",  // constants and
+            // tables
+        }) {
       for (int number : numbersIn(source.str().c_str(), pattern)) {
         ++raised;
         if (!texts.contains(number) && !shownByDefaultText.contains(number))

@@ -1,0 +1,218 @@
+#include "QRVLookasideBuffer.h"
+
+#include <algorithm>
+
+#include "QRVFileErrors.h"
+
+namespace {
+
+constexpr size_t PageSize = 64 * 1024;
+
+}  // namespace
+
+const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvInputMessages = {2333, 2336, 2343, 2346, 2348, 2350};
+const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvUpdatableMessages = {2334, 2337, 2344,
+                                                                              2347, 2349, 2351};
+
+// ---- Buffers ----------------------------------------------------------------------------------------------
+
+short QRVLookasideBuffer::choose(std::optional<Buffer> &buffer, const Messages &messages,
+                                 const Numeric &numeric, const Categorical &categorical) {
+  if (buffer) return fail(messages.chosenTwice);
+  std::vector<QRVField *> fields(numeric.begin(), numeric.end());
+  fields.insert(fields.end(), categorical.begin(), categorical.end());
+  QRVRowLayout layout(fields);
+
+  QRVRowStore rows(layout.size(), ivWorkDir, "LB");
+  if (!rows.allocatePage(PageSize / std::clamp<size_t>(layout.size(), 1, PageSize))) return fail(1003);
+  if (ivWorkDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2345);
+  if (!rows.createFile()) return fail(2338);
+  buffer.emplace(messages, std::move(layout), std::move(rows));
+
+  if (fields.empty()) return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2340);
+  if (ivAnnouncedSize < 0) ivAnnouncedSize = ivInput.getInputSize();
+  if (getInputSize() != -1) return 0;
+  QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, messages.sizeUnknown);
+  return QRV_WARNING;
+}
+
+short QRVLookasideBuffer::setInputBufferFields(const Numeric &numeric, const Categorical &categorical) {
+  return choose(ivBuffer, cvInputMessages, numeric, categorical);
+}
+
+short QRVLookasideBuffer::setInputBufferFields(const Numeric &continuous, const Numeric &discrete,
+                                               const Categorical &categorical) {
+  Numeric numeric(continuous.rbegin(), continuous.rend());
+  numeric.insert(numeric.end(), discrete.rbegin(), discrete.rend());
+  return setInputBufferFields(numeric, categorical);
+}
+
+short QRVLookasideBuffer::setUpdatableBufferFields(const Numeric &numeric, const Categorical &categorical) {
+  const short rc = choose(ivUpdatable, cvUpdatableMessages, numeric, categorical);
+  if (rc != 0 || getInputSize() < 1 || ivRecordNumber <= getInputSize()) return rc;
+  return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2335);
+}
+
+short QRVLookasideBuffer::writeRecordToUpdatableBuffer() {
+  if (!ivUpdatable || ivUpdatable->phase == Buffer::CHOSEN || ivRecordNumber == 0) return QRV_ERROR;
+  const long row = ivRecordNumber - 1;
+  if (row > ivUpdatable->nbRows) return fail(2352);  // a record before it has no values
+  return write(*ivUpdatable, row) ? 0 : QRV_ERROR;
+}
+
+short QRVLookasideBuffer::useBuffer(bool use) {
+  if (use) {
+    for (const std::optional<Buffer> *buffer : {&ivBuffer, &ivUpdatable})
+      if (*buffer)
+        QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, (*buffer)->messages.inUse,
+                          {"QRVLookasidebuffer::useBuffer()"});
+    return 0;
+  }
+  const bool lowerInputWasLeft = isIn(Buffer::READING, ivBuffer);  // at the end of the first pass
+  ivBuffer.reset();
+  ivUpdatable.reset();
+  if (!lowerInputWasLeft) return 0;
+  return ivInput.rewind() >= 0 && ivInput.skipRecord(ivRecordNumber) ? 0 : QRV_ERROR;
+}
+
+// ---- Passes -----------------------------------------------------------------------------------------------
+
+short QRVLookasideBuffer::open() {
+  if (ivHasFailed) return QRV_ERROR;
+  const short rc = ivInput.open();
+  if (rc < 0) return rc;
+  if (isIn(Buffer::CHOSEN, ivBuffer) && ivAnnouncedSize < 0 && (ivAnnouncedSize = ivInput.getInputSize()) < 0)
+    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, cvInputMessages.sizeUnknown);
+  if (isIn(Buffer::CHOSEN, ivUpdatable) && isIn(Buffer::READING, ivBuffer) && ivRecordNumber != 0 &&
+      ivRecordNumber != ivBuffer->nbRows)
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2335);
+  startPass();
+  return rc;
+}
+
+short QRVLookasideBuffer::rewind() {
+  if (ivHasFailed) return QRV_ERROR;
+  if (isIn(Buffer::FILLING, ivUpdatable) && ivRecordNumber > 0) {
+    if (ivUpdatable->nbRows != ivRecordNumber) return fail(2352);
+    ivUpdatable->phase = Buffer::READING;
+  }
+  if (isIn(Buffer::FILLING, ivBuffer) && endFirstPass() < 0) return QRV_ERROR;
+  startPass();
+  return isIn(Buffer::READING, ivBuffer) ? 0 : ivInput.rewind();
+}
+
+short QRVLookasideBuffer::endFirstPass() {
+  while (readInputRecord()) continue;
+  if (ivInput.getState() != END_OF_DATA) ivHasFailed = true;  // or all later passes would lack records
+  if (ivHasFailed) return QRV_ERROR;
+
+  ivBuffer->phase = Buffer::READING;
+  const long size = ivBuffer->nbRows;
+  if (size < ivAnnouncedSize)
+    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2354, {size, ivAnnouncedSize});
+  if (size > ivAnnouncedSize && ivAnnouncedSize >= 0)
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2353, {size, ivAnnouncedSize});
+  return 0;
+}
+
+// A buffer that is not complete begins anew.
+void QRVLookasideBuffer::startPass() {
+  for (std::optional<Buffer> *buffer : {&ivBuffer, &ivUpdatable}) {
+    if (!*buffer || isIn(Buffer::READING, *buffer)) continue;
+    (*buffer)->phase = Buffer::FILLING;
+    (*buffer)->nbRows = 0;
+  }
+  ivRecordNumber = 0;
+  ivHasReadPastEnd = false;
+}
+
+void QRVLookasideBuffer::close() {
+  ivBuffer.reset();
+  ivUpdatable.reset();
+  ivAnnouncedSize = -1;
+  ivHasFailed = false;
+  ivInput.close();
+}
+
+QRVDataInput::State QRVLookasideBuffer::getState() const {
+  if (ivHasFailed) return FAILED;
+  if (!isIn(Buffer::READING, ivBuffer)) return ivInput.getState();
+  return ivHasReadPastEnd || (ivRecordNumber > 0 && ivRecordNumber == ivBuffer->nbRows) ? END_OF_DATA : OPEN;
+}
+
+long QRVLookasideBuffer::getInputSize() {
+  if (isIn(Buffer::READING, ivBuffer))
+    return ivBuffer->nbRows == 0 && ivHasReadPastEnd ? EmptyPassEnded : ivBuffer->nbRows;
+  return ivAnnouncedSize >= 0 ? ivAnnouncedSize : ivInput.getInputSize();
+}
+
+// ---- Records ----------------------------------------------------------------------------------------------
+
+bool QRVLookasideBuffer::getNextRecord() {
+  if (ivHasFailed || !readInputRecord()) return false;
+  if (isIn(Buffer::READING, ivUpdatable) && !read(*ivUpdatable, ivRecordNumber)) return false;
+  ++ivRecordNumber;
+  return true;
+}
+
+bool QRVLookasideBuffer::readInputRecord() {
+  if (isIn(Buffer::READING, ivBuffer)) {
+    ivHasReadPastEnd = ivRecordNumber == ivBuffer->nbRows;
+    return !ivHasReadPastEnd && read(*ivBuffer, ivRecordNumber);
+  }
+  return ivInput.getNextRecord() && (!isIn(Buffer::FILLING, ivBuffer) || write(*ivBuffer, ivBuffer->nbRows));
+}
+
+bool QRVLookasideBuffer::skipRecord(long count) {
+  if (getState() != OPEN) return false;
+  if (count < 1) return true;
+  if (isIn(Buffer::FILLING, ivBuffer)) {
+    for (; count > 0 && readInputRecord(); --count) ++ivRecordNumber;
+    return count == 0;
+  }
+  if (!isIn(Buffer::READING, ivBuffer)) {
+    const bool hasSkipped = ivInput.skipRecord(count);
+    ivRecordNumber = ivInput.getRecordNumber();
+    return hasSkipped;
+  }
+  const long left = ivBuffer->nbRows - ivRecordNumber;
+  ivRecordNumber += std::min(count, left);
+  ivHasReadPastEnd = count > left;
+  if (ivHasReadPastEnd && isIn(Buffer::READING, ivUpdatable)) fail(2352);
+  return !ivHasReadPastEnd;
+}
+
+// ---- Work files -------------------------------------------------------------------------------------------
+
+bool QRVLookasideBuffer::read(Buffer &buffer, long row) {
+  if (row >= buffer.nbRows) {
+    fail(2352);
+    return false;
+  }
+  const std::byte *bytes = buffer.rows.read(row);
+  if (!bytes) return failAt(buffer);
+  buffer.layout.retrieve(bytes);
+  return true;
+}
+
+bool QRVLookasideBuffer::write(Buffer &buffer, long row) {
+  std::byte *bytes = buffer.rows.write(row);
+  if (!bytes) return failAt(buffer);
+  buffer.layout.store(bytes);
+  buffer.nbRows = std::max(buffer.nbRows, row + 1);
+  return true;
+}
+
+bool QRVLookasideBuffer::failAt(const Buffer &buffer) {
+  int32_t message = buffer.messages.notWritten;
+  if (buffer.rows.getFailure() == QRVRowStore::READING) message = buffer.messages.notRead;
+  if (buffer.rows.getFailure() == QRVRowStore::SEEKING) message = buffer.messages.notRewound;
+  ivHasFailed = true;
+  qrvRaiseWithErrno(message, buffer.rows.getPath());
+  return false;
+}
+
+short QRVLookasideBuffer::fail(int32_t message) {
+  ivHasFailed = true;
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message);
+}
