@@ -99,6 +99,15 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   EXPECT_THAT(nurses.center, ElementsAre(0, 1, 0.2, 0.8, 0, 0.2, 0.8));
   EXPECT_THAT(clustering.document(), HasSubstr("0.555556 0.0666667 1</Array>"));
 
+  // The result survives its text form.
+  std::stringstream text, again;
+  QRVDClusteringResult read;
+  EXPECT_EQ(clustering.result.saveResultsV6(text), 0);
+  EXPECT_EQ(read.loadResultsV6(text), 0);
+  EXPECT_EQ(read.saveResultsV6(again), 0);
+  EXPECT_EQ(again.str(), text.str());
+  EXPECT_EQ(read.getNbOfPasses(), 1);  // the final one does not count
+
   std::vector<std::string>
       phases;  // a status is fifteen lines, the phase is the first and the message the sixth
   std::string passes;

@@ -243,14 +243,14 @@ namespace {
 
 void writeStatistics(QRVUXMLostream &out, const QRVField &field) {
   const QRVDiscreteStatistics &statistics = *field.getDiscrStatistics();
-  qrvWriteAggregateXML(out, statistics);
+  writeAggregateXML(out, statistics);
   out.startElem("DiscrStats");
   qrvWriteValuesXML(out, statistics, field.getNbValues());
   out.endElem("DiscrStats");
 }
 
 void writeStatistics(QRVUXMLostream &out, const QRVContinuousStatistics &statistics) {
-  qrvWriteAggregateXML(out, statistics);
+  writeAggregateXML(out, statistics);
   out.startElem("ContStats");
   out.writeAttr("totalValuesSum", statistics.getValuesSum());
   out.writeAttr("totalSquaresSum", statistics.getSquaresSum());

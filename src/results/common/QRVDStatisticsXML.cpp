@@ -16,11 +16,11 @@ void writeCounts(QRVUXMLostream &out, long total, long invalid, long missing) {
 
 }  // namespace
 
-void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics) {
+void writeAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics) {
   writeCounts(out, statistics.totalFrequency, statistics.outOfRange, statistics.missing());
 }
 
-void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics) {
+void writeAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics) {
   const long total = statistics.getTotalFrequency();
   writeCounts(out, total, 0, total - statistics.getNbValidValues());
   out.startElem("NumericInfo");

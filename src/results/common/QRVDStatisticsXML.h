@@ -10,8 +10,8 @@
 #include "QRVNumericField.h"
 #include "QRVUXMLostream.h"
 
-void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics);
-void qrvWriteAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
+void writeAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics);
+void writeAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
 
 // At least so many frequencies: those of values that do not occur are 0.
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics, long nbValues);

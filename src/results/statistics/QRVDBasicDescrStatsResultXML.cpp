@@ -27,7 +27,7 @@ void QRVDBasicDescrStatsResult::savePartitionXML(QRVUXMLostream &out,
   const auto startField = [&out](const QRVField &field, const auto &statistics) {
     out.startElem("PartitionFieldStats");
     out.writeAttr("field", field.getName().view());
-    qrvWriteAggregateXML(out, statistics);
+    writeAggregateXML(out, statistics);
   };
   out.startElem("Partition");
   out.writeAttr("name", partition.name.view());
