@@ -33,12 +33,6 @@ void warn(int32_t message, const QRVInserts &inserts) {
   QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, message, inserts);
 }
 
-DOM_Element childOf(const QRVDOMDocument &document, const DOM_Element &element, const char *name) {
-  DOM_Element child;
-  document.getFirstElementChildWithName(element, name, child);
-  return child;
-}
-
 template <class T>
 using Items = std::optional<std::vector<T>>;  // nothing: there is no such array, or it cannot be read
 
@@ -62,7 +56,7 @@ struct Counts {
 };
 
 Counts readCounts(const QRVDOMDocument &document, const DOM_Element &statistics, const QRVField &field) {
-  const DOM_Element element = childOf(document, statistics, "Counts");
+  const DOM_Element element = qrvChildOf(document, statistics, "Counts");
   if (!element) return {};
   long total = 0, invalid = 0, missing = 0;
   if (document.getAttributeValue(element, "totalFreq", total) < 0)
@@ -182,7 +176,8 @@ short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, 
 QRVDiscreteStatistics readUnivariateStatsDiscr(const QRVDOMDocument &document, const DOM_Element &element,
                                                const QRVField &field) {
   const Counts counts = readCounts(document, element, field);
-  const Items<long> frequencies = readFrequencies(document, childOf(document, element, "DiscrStats"), field);
+  const Items<long> frequencies =
+      readFrequencies(document, qrvChildOf(document, element, "DiscrStats"), field);
   return discreteStatistics(counts, frequencies, field, {});
 }
 
@@ -196,8 +191,8 @@ QRVDiscreteStatistics readPartitionStatsDiscr(const QRVDOMDocument &document, co
 QRVContinuousStatistics readUnivariateStatsCont(const QRVDOMDocument &document, const DOM_Element &element,
                                                 const QRVField &field) {
   const Counts counts = readCounts(document, element, field);
-  const DOM_Element info = childOf(document, element, "NumericInfo");
-  const DOM_Element contStats = childOf(document, element, "ContStats");
+  const DOM_Element info = qrvChildOf(document, element, "NumericInfo");
+  const DOM_Element contStats = qrvChildOf(document, element, "ContStats");
   QRVContinuousStatistics::Totals totals = {.records = counts.total};
   document.getAttributeValue(info, "minimum", totals.minimum);
   document.getAttributeValue(info, "maximum", totals.maximum);
@@ -228,7 +223,7 @@ QRVContinuousStatistics readPartitionStatsCont(const QRVDOMDocument &document, c
   const Histogram histogram = readHistogram(document, element, field);
   const std::vector<long> frequencies = histogram.frequencies.value_or(std::vector<long>());
   QRVContinuousStatistics statistics(whole.getLayout());
-  if (const DOM_Element info = childOf(document, element, "NumericInfo")) {
+  if (const DOM_Element info = qrvChildOf(document, element, "NumericInfo")) {
     QRVContinuousStatistics::Totals totals = {.validValues = sumOf(frequencies),
                                               .valuesSum = sumOf(histogram.valuesSums),
                                               .squaresSum = sumOf(histogram.squaresSums)};

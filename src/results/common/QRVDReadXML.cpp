@@ -20,6 +20,12 @@ DOM_NodeList qrvElementChildren(const DOM_Node &node) {
   return children;
 }
 
+DOM_Element qrvChildOf(const QRVDOMDocument &document, const DOM_Element &parent, const char *name) {
+  DOM_Element child;
+  document.getFirstElementChildWithName(parent, name, child);
+  return child;
+}
+
 DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name) {
   const DOMString wanted = document.QRVStringToDOMString(name);
   DOM_Element section;

@@ -18,6 +18,9 @@ QRV_EXPORT short XWrongType(short severity, const DOM_Element &found, const char
 QRV_EXPORT std::ostream &operator<<(std::ostream &out, const DOMString &text);
 
 QRV_EXPORT DOM_NodeList qrvElementChildren(const DOM_Node &node);
+// The first child of that name; null for none, and when the parent is null.
+QRV_EXPORT DOM_Element qrvChildOf(const QRVDOMDocument &document, const DOM_Element &parent,
+                                  const char *name);
 // The section of that name, wherever it stands; null without one. That there are more is raised as an error.
 // What an Extension holds does not count: a tree keeps the whole model of its validation in one.
 QRV_EXPORT DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name);

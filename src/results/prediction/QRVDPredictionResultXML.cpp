@@ -16,8 +16,8 @@
 #include <cstdlib>
 
 #include "QRVArrayXML.h"
-#include "QRVDOMDocument.h"
 #include "QRVDPredictionResult.h"
+#include "QRVDReadXML.h"
 #include "QRVDResultFile.h"
 #include "QRVMsg.h"
 
@@ -52,18 +52,11 @@ int positionOf(const QRVString &name) {
   return number == 1 ? 0 : number % 2 == 0 ? 1 : 2;
 }
 
-// Null for none, and when the parent is null.
-DOM_Element childOf(const QRVDOMDocument &document, const DOM_Element &parent, const char *name) {
-  DOM_Element child;
-  document.getFirstElementChildWithName(parent, name, child);
-  return child;
-}
-
 // The items of the Array in an element; nothing when they are not there.
 template <class T>
 std::optional<std::vector<T>> arrayIn(const QRVDOMDocument &document, const DOM_Element &element) {
   std::unique_ptr<QRVArray<T>> array;
-  if (document.getContentArray(childOf(document, element, "Array"), array, T()) < 0) return std::nullopt;
+  if (document.getContentArray(qrvChildOf(document, element, "Array"), array, T()) < 0) return std::nullopt;
   return std::vector<T>(array->begin(), array->end());
 }
 
@@ -71,7 +64,7 @@ std::optional<std::vector<T>> arrayIn(const QRVDOMDocument &document, const DOM_
 short addWithPartition(QRVDPredictionResult &result, const QRVDOMDocument &document,
                        const DOM_Element &element, QRVDRegion region) {
   QRVString name;
-  const DOM_Element partition = childOf(document, element, "Partition");
+  const DOM_Element partition = qrvChildOf(document, element, "Partition");
   if (document.getAttributeValue(element, "name", name) < 0 || !partition) return QRV_ERROR;
   if (const short rc = result.readPartitionXML(document, partition, region); rc < 0) return rc;
   region.name = name;
@@ -197,7 +190,7 @@ short QRVDPredictionResult::readRegionsXML(const QRVDOMDocument &document) {
         document.getAttributeValue(element, "weight", region.weight) < 0)
       return QRV_ERROR;
     for (const auto &[name, member] : cvRegionArrays) {
-      Numbers numbers = arrayIn<double>(document, childOf(document, element, name));
+      Numbers numbers = arrayIn<double>(document, qrvChildOf(document, element, name));
       if (!numbers) return QRV_ERROR;
       region.*member = std::move(*numbers);
     }
@@ -235,7 +228,7 @@ short QRVDPredictionResult::readQuantilesXML(const QRVDOMDocument &document) {
   const DOM_NodeList elements = document.getDOMDocumentElement().getElementsByTagName(u"QuantileRegion");
   for (const DOM_Element &element : elements) {
     Errors errors;
-    const DOM_Element figures = childOf(document, element, "RBFErrors");
+    const DOM_Element figures = qrvChildOf(document, element, "RBFErrors");
     for (const auto &[attribute, error] : cvErrors)
       if (document.getAttributeValue(figures, attribute, errors.*error) < 0) return QRV_ERROR;
     QRVDRegion region({}, QRV_QUANTILE_REGION);
