@@ -10,7 +10,7 @@ constexpr char select[] =
     "SELECT \"A\", \"B\", \"C\", \"D\", \"E\", \"F\", \"G\", \"H\" FROM \"T\" FOR FETCH ONLY";
 
 // Both passes add up a value of each record, which shows that all have arrived.
-double fetches(QRVConnection &connection) {
+double fetches(QRVHRXDatabaseDescr &connection) {
   QRVRowBlocks rows(connection, TableOfNumbers::columns, {});
   rows.open(select);
   double sum = 0;

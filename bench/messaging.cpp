@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 #include "QRVMsg.h"
 #include "database.h"
 
@@ -22,7 +22,7 @@ constexpr char table[] =
     "QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)";
 
 // A new database that is lent to this thread as the connection of its caller.
-class Call : public QRVConnection {
+class Call : public QRVHRXDatabaseDescr {
 public:
   Call() {
     ivDatabase.run(table);

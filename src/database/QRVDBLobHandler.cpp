@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "QRVHRXColumnDescr.h"
+#include "QRVLobStatement.h"
 #include "QRVMsg.h"
 #include "QRVSqlName.h"
-#include "QRVStatement.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -27,11 +27,9 @@ void fail(int32_t message, const QRVInserts &inserts) {
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
 }
 
-void traceCall(const char *operation, const QRVLobLocator &locator) {
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::" << operation);
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
-           "Parameter tableName:" << locator.tableName << " lobColName:" << locator.lobColName
-                                  << " lobIdColName:" << locator.lobIdColName << " lobId:" << locator.lobId);
+std::ostream &operator<<(std::ostream &out, const QRVLobLocator &locator) {
+  return out << "Parameter tableName:" << locator.tableName << " lobColName:" << locator.lobColName
+             << " lobIdColName:" << locator.lobIdColName << " lobId:" << locator.lobId;
 }
 
 std::string sqlTable(const QRVLobLocator &locator) {
@@ -44,9 +42,20 @@ std::string sqlCondition(const QRVLobLocator &locator) {
   return " FROM " + sqlTable(locator) + " WHERE " + asSQLIdentifier(locator.lobIdColName).c_str() + " = ?";
 }
 
-bool run(QRVStatement &statement, const std::string &text, std::vector<QRVSqlParameter> parameters) {
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, " SQL Stmt to execute: " << text);
-  return statement.prepare(text) && statement.bind(std::move(parameters)) && statement.execute();
+std::string sqlSelect(const QRVLobLocator &locator, QRVDBLobHandler::Form form) {
+  const std::string column = asSQLIdentifier(locator.lobColName).c_str();
+  return "SELECT " + column + (form == QRVDBLobHandler::XMLDATA ? "..XMLDATA()" : "") + sqlCondition(locator);
+}
+
+std::string sqlInsert(const QRVLobLocator &locator) {
+  const QRVString columns = asSQLIdentifier(locator.lobIdColName) + "," + asSQLIdentifier(locator.lobColName);
+  return "INSERT INTO " + sqlTable(locator) + " ( " + columns.c_str() + " ) VALUES ( ?, ? )";
+}
+
+// There is no such row, or its value is NULL.
+void failToFind(const QRVLobLocator &locator, const char *record) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, record);
+  fail(2355, {locator.lobId, locator.tableName, locator.lobColName});
 }
 
 bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVString &tableName) {
@@ -64,80 +73,138 @@ bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVStrin
 
 }  // namespace
 
-std::optional<QRVSqlParameter> QRVDBLobHandler::checkTable(const QRVLobLocator &locator,
-                                                           QRV_ResultType kind) {
-  QRVCatalogTable table(ivDatabase);
-  table.setName(locator.tableName);
-  const auto columns = table.setSchema() ? table.readColumns() : std::nullopt;
-  if (!columns || columns->empty()) {
+std::optional<QRVDBLobHandler::Row> QRVDBLobHandler::checkTable(const QRVLobLocator &locator,
+                                                                QRV_ResultType kind) {
+  const std::vector<QRVCatalogColumn> columns = QRVCatalogTable(ivDatabase).lookUp(locator.tableName);
+  if (columns.empty()) {
     fail(2359, {locator.tableName});
     return std::nullopt;
   }
-  const auto lobColumn = std::ranges::find(*columns, locator.lobColName, &QRVCatalogColumn::name);
-  const auto idColumn = std::ranges::find(*columns, locator.lobIdColName, &QRVCatalogColumn::name);
-  if (lobColumn == columns->end() && idColumn == columns->end()) {
+  const auto lobColumn = std::ranges::find(columns, locator.lobColName, &QRVCatalogColumn::name);
+  const auto idColumn = std::ranges::find(columns, locator.lobIdColName, &QRVCatalogColumn::name);
+  if (lobColumn == columns.end() && idColumn == columns.end()) {
     fail(2357, {locator.lobColName, locator.lobIdColName, locator.tableName});
     return std::nullopt;
   }
-  if (lobColumn == columns->end() || idColumn == columns->end()) {
-    fail(2356, {lobColumn == columns->end() ? locator.lobColName : locator.lobIdColName, locator.tableName});
+  if (lobColumn == columns.end() || idColumn == columns.end()) {
+    fail(2356, {lobColumn == columns.end() ? locator.lobColName : locator.lobIdColName, locator.tableName});
     return std::nullopt;
   }
   QRVHRXColumnDescr id{*idColumn};
   if (!canHold(*lobColumn, kind, locator.tableName) || !id.setFieldType(QRV_CATEGORICAL)) return std::nullopt;
-  return QRVSqlParameter{{nullptr, SQL_C_CHAR, id.sqlType}, id.length, locator.lobId, id.scale};
+  return Row{locator, {{nullptr, SQL_C_CHAR, id.sqlType}, id.length, locator.lobId, id.scale}};
 }
 
-std::optional<std::string> QRVDBLobHandler::readLOBIntoBuffer(const QRVLobLocator &locator, Form form) {
-  traceCall("readLOBIntoBuffer", locator);
-  const QRVDatabaseUse connected(ivDatabase);
-  const auto id = connected ? checkTable(locator, QRV_NO_RESULT) : std::nullopt;
-  if (!id) return std::nullopt;
+// ---- Reading ----------------------------------------------------------------------------------------------
 
-  QRVStatement select(ivDatabase, "SELECT");
-  const std::string column = asSQLIdentifier(locator.lobColName).c_str();
-  if (!run(select, "SELECT " + column + (form == XMLDATA ? "..XMLDATA()" : "") + sqlCondition(locator),
-           {*id}))
-    return std::nullopt;
-  auto bytes = select.fetch() ? select.getData(1) : std::nullopt;
+std::optional<std::string> QRVDBLobHandler::readLOBIntoBuffer(const QRVLobLocator &locator, Form form) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, " Entering QRVDBLobHandler::readLOBIntoBuffer");
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, locator << " structType:" << form);
+  const QRVDatabaseUse connected(ivDatabase);
+  const std::optional<Row> row = connected ? checkTable(locator, QRV_NO_RESULT) : std::nullopt;
+  if (!row) return std::nullopt;
+
+  QRVLobStatement select(ivDatabase, "SELECT");
+  if (!select.start(sqlSelect(locator, form), {row->id}) || !select.execute()) return std::nullopt;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "    Fetch BLOB data into buffer");
+  std::optional<std::string> bytes = select.fetch() ? select.getData(1) : std::nullopt;
   if (bytes) {
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
+             "Buffer after first SQLGetData allocated to get lob of size: " << bytes->size());
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::readLOBIntoBuffer with success");
-  } else if (!select.hasFailed()) {  // there is no such row, or its value is NULL
-    fail(2355, {locator.lobId, locator.tableName, locator.lobColName});
+  } else if (!select.hasFailed()) {
+    failToFind(locator, " lob not found.");
   }
   return bytes;
 }
 
-short QRVDBLobHandler::writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
-                                          QRV_ResultType kind) {
-  traceCall("writeLOBFromBuffer", locator);
+short QRVDBLobHandler::readLOBIntoFile(const QRVLobLocator &locator, const QRVString &fileName, Form form) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::readLOBIntoTable");
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, locator << " filename:" << fileName << " structType:" << form);
   const QRVDatabaseUse connected(ivDatabase);
-  const auto id = connected ? checkTable(locator, kind) : std::nullopt;
-  if (!id) return QRV_ERROR;
+  const std::optional<Row> row = connected ? checkTable(locator, QRV_NO_RESULT) : std::nullopt;
+  if (!row) return QRV_ERROR;
 
+  QRVLobStatement select(ivDatabase, "SELECT");
+  if (!select.start(sqlSelect(locator, form), {row->id}) || !select.bindFileToColumn(1, fileName) ||
+      !select.execute())
+    return QRV_ERROR;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Fetch LOB data in the file '" << fileName << "'.");
+  if (!select.fetch() || select.fetchedNull()) {
+    if (!select.hasFailed()) failToFind(locator, "Lob not found in table.");
+    return QRV_ERROR;
+  }
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, " Leaving QRVDBLobHandler::readLOBIntoTable with success");
+  return 0;
+}
+
+// ---- Writing ----------------------------------------------------------------------------------------------
+
+short QRVDBLobHandler::writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
+                                          QRV_ResultType kind, Overwrite overwrite) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromBuffer");
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, locator << " overwrite:" << int{overwrite});
+  const short rc =
+      write(locator, kind, overwrite, [&](const Row &row) { return insertLobFromBuffer(row, bytes); });
+  if (rc == 0)
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromBuffer with success");
+  return rc;
+}
+
+short QRVDBLobHandler::writeLOBFromFile(const QRVLobLocator &locator, const QRVString &fileName,
+                                        QRV_ResultType kind, Overwrite overwrite) {
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromFile");
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
+           locator << " filename:" << fileName << " overwrite:" << int{overwrite});
+  const short rc =
+      write(locator, kind, overwrite, [&](const Row &row) { return insertLobFromFile(row, fileName); });
+  if (rc == 0)
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromFile with success");
+  return rc;
+}
+
+short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
+                             const std::function<bool(const Row &)> &insert) {
+  const QRVDatabaseUse connected(ivDatabase);
+  const std::optional<Row> row = connected ? checkTable(locator, kind) : std::nullopt;
+  bool exists = false;
+  if (!row || !checkLobExistence(*row, exists)) return QRV_ERROR;
+  if (exists && overwrite == KEEP_EXISTING) return 0;
+
+  // The DELETE is sent also when there was no row: another session may have written one since. A failure that is
+  // raised ends the savepoint, and nothing may be changed after that.
   bool isWritten = false;
   try {
-    isWritten = ivDatabase.setSavepoint() && replace(locator, *id, bytes) && ivDatabase.releaseSavepoint();
+    isWritten = ivDatabase.setSavepoint() && (overwrite == KEEP_EXISTING || deleteLob(*row)) &&
+                insert(*row) && ivDatabase.releaseSavepoint();
   } catch (const std::bad_alloc &) {
     ivDatabase.undoToSavepoint();
     throw;
   }
-  if (!isWritten) {
-    ivDatabase.undoToSavepoint();
-    return QRV_ERROR;
-  }
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromBuffer with success");
-  return 0;
+  if (isWritten) return 0;
+  ivDatabase.undoToSavepoint();
+  return QRV_ERROR;
 }
 
-bool QRVDBLobHandler::replace(const QRVLobLocator &locator, const QRVSqlParameter &id,
-                              std::string_view bytes) {
-  const std::string columns =
-      (asSQLIdentifier(locator.lobIdColName) + "," + asSQLIdentifier(locator.lobColName)).c_str();
-  // One after the other: a failure that is raised ends the savepoint, and nothing may be changed after that.
-  QRVStatement remove(ivDatabase, "DELETE");
-  if (!run(remove, "DELETE " + sqlCondition(locator), {id})) return false;
-  QRVStatement insert(ivDatabase, "INSERT");
-  return run(insert, "INSERT INTO " + sqlTable(locator) + " ( " + columns + " ) VALUES ( ?, ? )",
-             {id, {BLOB, 0, QRVLargeObject{bytes}}});
+bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
+  const std::string idColumn = asSQLIdentifier(row.locator.lobIdColName).c_str();
+  QRVLobStatement select(ivDatabase, "SELECT");
+  exists = select.start("SELECT " + idColumn + sqlCondition(row.locator), {row.id}) && select.execute() &&
+           select.fetch();
+  return !select.hasFailed();
+}
+
+bool QRVDBLobHandler::deleteLob(const Row &row) {
+  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id});
+}
+
+bool QRVDBLobHandler::insertLobFromBuffer(const Row &row, std::string_view bytes) {
+  QRVLobStatement insert(ivDatabase, "INSERT");
+  return insert.start(sqlInsert(row.locator), {row.id, {BLOB, 0, QRVLargeObject{bytes}}}) && insert.execute();
+}
+
+bool QRVDBLobHandler::insertLobFromFile(const Row &row, const QRVString &fileName) {
+  QRVLobStatement insert(ivDatabase, "INSERT");
+  return insert.start(sqlInsert(row.locator), {row.id}) && insert.bindFileToParameter(2, fileName) &&
+         insert.execute();
 }

@@ -5,6 +5,7 @@
 // as it was.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -26,16 +27,31 @@ public:
   // type can give the text of its value instead.
   enum Form { STORED, XMLDATA };
   std::optional<std::string> readLOBIntoBuffer(const QRVLobLocator &locator, Form form = STORED);
+  // The same into a file, which is replaced. Returns 0 or -2.
+  short readLOBIntoFile(const QRVLobLocator &locator, const QRVString &fileName, Form form = STORED);
 
-  // Puts the object in the place of whatever has the id. A model of a kind that has a column type of its own
-  // must go into such a column. Returns 0, or -2 when nothing was written, which has been raised.
+  // Stores the object under the id. A model of a kind that has a column type of its own must go into such a column.
+  // Returns 0, also when a row of that id is kept, or -2 when nothing was written, which has been raised.
+  enum Overwrite : bool { KEEP_EXISTING, OVERWRITE };
   short writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
-                           QRV_ResultType kind = QRV_NO_RESULT);
+                           QRV_ResultType kind = QRV_NO_RESULT, Overwrite overwrite = OVERWRITE);
+  short writeLOBFromFile(const QRVLobLocator &locator, const QRVString &fileName,
+                         QRV_ResultType kind = QRV_NO_RESULT, Overwrite overwrite = OVERWRITE);
 
 private:
-  // Whether the table has both columns, of suitable types. The result is the id as a parameter.
-  std::optional<QRVSqlParameter> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
-  bool replace(const QRVLobLocator &locator, const QRVSqlParameter &id, std::string_view bytes);
+  // The row in a table that has passed the check.
+  struct Row {
+    const QRVLobLocator &locator;
+    QRVSqlParameter id;
+  };
+  // Whether the table has both columns, of suitable types.
+  std::optional<Row> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
+  short write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
+              const std::function<bool(const Row &)> &insert);
+  bool checkLobExistence(const Row &row, bool &exists);
+  bool deleteLob(const Row &row);
+  bool insertLobFromBuffer(const Row &row, std::string_view bytes);
+  bool insertLobFromFile(const Row &row, const QRVString &fileName);
 
   QRVHRXDatabaseDescrCS &ivDatabase;
 };

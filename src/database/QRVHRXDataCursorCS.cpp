@@ -1,86 +1,149 @@
 #include "QRVHRXDataCursorCS.h"
 
-#include "QRVMsg.h"
+#include "QRVDatabaseTrace.h"
+#include "QRVFieldText.h"
+#include "QRVHRXFieldDescr.h"
 #include "QRVNumber.h"
 
 namespace {
 
 void trace(const char *step) {
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {std::string("QRVHRXDataCursorCS::") + step});
+  qrvTraceStep("QRVHRXDataCursorCS::", step);
 }
 
 }  // namespace
 
+// ---- Table and fields -------------------------------------------------------------------------------------
+
 QRVHRXDataCursorCS::QRVHRXDataCursorCS(short &rc, const QRVString &name, QRVHRXDatabaseDescrCS &database,
                                        const QRVString &schema, const QRVString &table,
-                                       const std::optional<std::vector<Column>> &columns)
-    : QRVDataSourceInput(name), ivDatabase(database), ivTable(database) {
+                                       const std::optional<std::vector<Column>> &columns, QRV_CursorType type)
+    : QRVDataSourceInput(name, type), ivDatabase(&database), ivTable(database) {
   trace("Begin constructor.");
+  rc = QRV_ERROR;
   const QRVDatabaseUse connected(database);
-  const bool done = connected && ivTable.setName(schema, table) &&
-                    (columns ? ivTable.addColumns(*columns) : ivTable.addAllColumns());
-  rc = done ? 0 : QRV_ERROR;
-  if (!done) return;
-  for (const QRVHRXColumnDescr &column : ivTable.columns()) {
-    if (qrvIsNumeric(column.fieldType)) {
-      ivNumericFields.push_back(&addField(std::make_unique<QRVNumericField>(column.name, column.fieldType)));
-    } else {
-      ivCategoricalFields.push_back(
-          &addField(std::make_unique<QRVCategoricalField>(column.name, column.fieldType)));
-      ivTextLengths.push_back(column.textLength);
-    }
-  }
+  if (!passes("DbConnect", static_cast<bool>(connected)) ||
+      !passes("setSchema", ivTable->setName(schema, table)))
+    return;
+  if (!passes("addColumn", columns ? ivTable->addColumns(*columns) : ivTable->addAllColumns())) return;
+  if (!ivTable->checkHasColumns()) return;
+  for (const QRVHRXColumnDescr &column : ivTable->columns()) setFieldDescription(column);
+  rc = 0;
   trace("End constructor. No error has occurred.");
+}
+
+bool QRVHRXDataCursorCS::passes(const char *step, bool done) {
+  if (!done) qrvTraceStep("QRVHRXDataCursorCS::End constructor after ", step, ".");
+  return done;
+}
+
+QRVString QRVHRXDataCursorCS::getLocator() const {
+  if (!ivTable) return {};
+  return getSchema().isEmpty() ? getTable() : getSchema() + "." + getTable();
+}
+
+void QRVHRXDataCursorCS::setFieldDescription(const QRVHRXColumnDescr &column) {
+  auto descr = std::make_unique<QRVHRXFieldDescr>(column);
+  if (qrvIsNumeric(column.fieldType))
+    addColumnField(std::make_unique<QRVNumericField>(column.name, column.fieldType, std::move(descr)),
+                   column);
+  else
+    addColumnField(std::make_unique<QRVCategoricalField>(column.name, column.fieldType, std::move(descr)),
+                   column);
+}
+
+// With the parameters of the field from the text.
+bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column) {
+  auto field = qrvReadField(in, column.name, column.fieldType, std::make_unique<QRVHRXFieldDescr>(column));
+  if (!field) return false;
+  addColumnField(std::move(field), column);
+  if (!qrvIsNumeric(column.fieldType)) ivCategoricalFields.back()->setStringValue("");  // until the first row
+  return true;
+}
+
+void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field, const QRVHRXColumnDescr &column) {
+  QRVField &added = addField(std::move(field));
+  if (added.isNumeric()) {
+    ivNumericFields.push_back(&static_cast<QRVNumericField &>(added));
+  } else {
+    ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
+    ivTextLengths.push_back(column.textLength);
+  }
 }
 
 // ---- Open and close ---------------------------------------------------------------------------------------
 
 short QRVHRXDataCursorCS::open2() {
-  if (ivState == FAILED) return QRV_ERROR;
-  if (ivState != CLOSED) return 0;
   trace("open2() begin.");
-  if (!ivConnected.emplace(ivDatabase)) return fail();
-  ivTable.initPDbManager();
-  if (ivSelectStmt.empty()) ivSelectStmt = ivTable.getSelectStmt(ivWhereClause, ivOrderClause);
-  return select();
+  if (ivState == FAILED || !ivTable) {
+    trace("open2() end ivState=QRV_FAIL.");
+    return QRV_ERROR;
+  }
+  if (ivState != CLOSED) {
+    trace("open2() end already open.");
+    return 0;
+  }
+  if (!ivConnected.emplace(*ivDatabase)) {
+    trace("open2() end after DbConnect.");
+    return fail();
+  }
+  ivTable->initPDbManager();
+  if (ivSelectStmt.empty()) ivSelectStmt = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
+  const bool isOpen = DbOpenCursor();
+  trace(isOpen ? "open2() end." : "open2() end after DbOpenCursor.");
+  return isOpen ? short{0} : fail();
 }
 
 short QRVHRXDataCursorCS::rewind2() {
   trace("rewind2() begin.");
-  return select();
+  DbCloseCursor();
+  const bool isOpen = DbOpenCursor();
+  trace(isOpen ? "rewind2() end." : "rewind2() end after DbOpenCursor.");
+  return isOpen ? short{0} : fail();
 }
 
 // Begins a pass. The first block is fetched at once: a table without rows cannot be mined.
-short QRVHRXDataCursorCS::select() {
+bool QRVHRXDataCursorCS::DbOpenCursor() {
+  trace("DbOpenCursor() begin.");
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
-  ivRows.emplace(ivDatabase, ivNumericFields.size(), ivTextLengths);
-  return ivRows->open(ivSelectStmt) && fetchBlock() ? 0 : fail();
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextLengths).open(ivSelectStmt)) {
+    trace("DbOpenCursor() end after SQLExecDirect.");
+    return false;
+  }
+  const bool hasRows = DbFetchRecords();
+  trace(hasRows ? "DbOpenCursor() end." : "DbOpenCursor() end after DbFetchRecords.");
+  return hasRows;
+}
+
+void QRVHRXDataCursorCS::DbCloseCursor() {
+  if (!ivRows) return;
+  trace("DbCloseCursor() begin.");
+  ivRows.reset();
+  trace("DbCloseCursor() end.");
 }
 
 void QRVHRXDataCursorCS::close2() {
-  release();
+  trace("close2() begin.");
+  DbCloseCursor();
+  ivConnected.reset();
   ivState = CLOSED;
   trace("close2() ivState=QRV_CLOSED.");
 }
 
 // A cursor that has failed stays so.
 short QRVHRXDataCursorCS::fail() {
-  release();
+  DbCloseCursor();
+  ivConnected.reset();
   ivState = FAILED;
   return QRV_ERROR;
-}
-
-void QRVHRXDataCursorCS::release() {
-  ivRows.reset();
-  ivConnected.reset();
 }
 
 // ---- Records ----------------------------------------------------------------------------------------------
 
 bool QRVHRXDataCursorCS::getNextRecord2() {
   for (;;) {
-    if (ivNextRow == ivRows->nbRows() && !fetchBlock()) return false;
+    if (ivNextRow == ivRows->nbRows() && !DbFetchRecords()) return false;
     const size_t row = ivNextRow++;
     ++ivRowsRead;
     if (!ivRows->isFaulty(row)) {
@@ -98,11 +161,11 @@ bool QRVHRXDataCursorCS::skipRecord2(long count) {
     ivRowsSkipped += skipped;
     count -= skipped;
     if (count == 0) return true;
-    if (!fetchBlock()) return false;
+    if (!DbFetchRecords()) return false;
   }
 }
 
-bool QRVHRXDataCursorCS::fetchBlock() {
+bool QRVHRXDataCursorCS::DbFetchRecords() {
   ivNextRow = 0;
   switch (ivRows->fetch()) {
     case QRVRowBlocks::ROWS:
@@ -147,19 +210,29 @@ void QRVHRXDataCursorCS::setFields(const char *row) {
 // ---- Size -------------------------------------------------------------------------------------------------
 
 long QRVHRXDataCursorCS::getInputSize() {
-  if (ivState == FAILED) return -1;
-  if (ivInputSize >= 0) return ivInputSize;
-  ivInputSize = ivState == END_OF_DATA ? ivRowsRead + ivRowsSkipped : countRows();
-  if (ivInputSize < 0) fail();
+  if (ivState != FAILED && ivInputSize < 0 && !setInputSize()) fail();
   return ivInputSize;
 }
 
+bool QRVHRXDataCursorCS::setInputSize() {
+  trace("setInputSize() begin.");
+  if (ivState == END_OF_DATA) {
+    ivInputSize = ivRowsRead + ivRowsSkipped;
+  } else {
+    ivInputSize = countRows();
+    if (getMaxNbRecords() >= 0) ivInputSize = std::min(ivInputSize, getMaxNbRecords());
+  }
+  trace(ivInputSize >= 0 ? "setInputSize() end." : "setInputSize() end after SELECT COUNT(*).");
+  return ivInputSize >= 0;
+}
+
 long QRVHRXDataCursorCS::countRows() {
-  const QRVDatabaseUse connected(ivDatabase);
+  if (!ivTable) return -1;
+  const QRVDatabaseUse connected(*ivDatabase);
   if (!connected) return -1;
   int32_t rows = 0;
-  QRVStatement count(ivDatabase, "COUNT");
+  QRVStatement count(*ivDatabase, "COUNT");
   const bool done =
-      count.execute(ivTable.getCountStmt(ivWhereClause)) && count.bindColumn(1, rows) && count.fetch();
+      count.execute(ivTable->getCountStmt(ivWhereClause)) && count.bindColumn(1, rows) && count.fetch();
   return done ? rows : -1;
 }

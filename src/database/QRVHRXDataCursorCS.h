@@ -22,13 +22,23 @@ public:
   // open.
   QRVHRXDataCursorCS(short &rc, const QRVString &name, QRVHRXDatabaseDescrCS &database,
                      const QRVString &schema, const QRVString &table,
-                     const std::optional<std::vector<Column>> &columns = std::nullopt);
+                     const std::optional<std::vector<Column>> &columns = std::nullopt,
+                     QRV_CursorType type = QRV_CURSOR_PLAIN);
 
-  const QRVString &getSchema() const { return ivTable.schema(); }
-  const QRVString &getTable() const { return ivTable.table(); }
-  QRVString getLocator() const override {
-    return getSchema().isEmpty() ? getTable() : getSchema() + "." + getTable();
-  }
+  // From a description in a parameter text (QRVHRXCursorText.cpp), on a connection of its own.
+  QRVHRXDataCursorCS(short &rc, QRVBuffer &in, const QRVString &name, QRV_CursorType type = QRV_CURSOR_PLAIN);
+  // Its steps behind the database. What answers false has been raised.
+  bool readTable(QRVBuffer &in);
+  bool readColumnDescr(QRVBuffer &in);  // adds the fields
+  bool readWhereClause(QRVBuffer &in);
+
+  // Null when the constructor did not come so far.
+  QRVHRXTableDescr *getTableDescr() { return ivTable ? &*ivTable : nullptr; }
+  const QRVString &getSchema() const { return ivTable->schema(); }
+  const QRVString &getTable() const { return ivTable->table(); }
+  QRVString getLocator() const override;
+  // Only a cursor from a parameter text has read the key.
+  void appendPartitioningKey(Names &fields) const { ivTable->appendPartitioningKey(fields); }
 
   // SQL of the caller, who may read the table anyway: "AGE > 20", "ORDER BY AGE". They count from the first
   // open on, which makes the statement for all passes.
@@ -46,15 +56,25 @@ private:
   short rewind2() override;
   void close2() override;
 
-  short select();
-  bool fetchBlock();
+  static bool passes(const char *step, bool done);  // of a constructor, whose end it traces otherwise
+  void setFieldDescription(const QRVHRXColumnDescr &column);
+  bool setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column);
+  void addColumnField(std::unique_ptr<QRVField> field, const QRVHRXColumnDescr &column);
+
+  bool readColumn(QRVBuffer &in);
+  void addKeyColumns();
+
+  bool DbOpenCursor();
+  bool DbFetchRecords();
+  void DbCloseCursor();
   void setFields(const char *row);
+  bool setInputSize();
   long countRows();
   short fail();
-  void release();
 
-  QRVHRXDatabaseDescrCS &ivDatabase;
-  QRVHRXTableDescr ivTable;
+  std::unique_ptr<QRVHRXDatabaseDescrCS> ivOwnDatabase;  // of a cursor from a parameter text
+  QRVHRXDatabaseDescrCS *ivDatabase = nullptr;
+  std::optional<QRVHRXTableDescr> ivTable;
   std::optional<QRVString> ivWhereClause, ivOrderClause;
   std::string ivSelectStmt;  // empty before the first open
 

@@ -1,42 +1,72 @@
 #include "QRVHRXDatabaseDescrCS.h"
 
-#include <cstdio>
+#include <pwd.h>
+#include <unistd.h>
 
-#include "QRVMsg.h"
+#include <vector>
+
+#include "QRVBuffer.h"
+#include "QRVDatabaseTrace.h"
 #include "QRVUNLS.h"
 
 namespace {
 
-void traceStep(const char *step) {
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
+void traceFailure(const char *operation, const char *call) {
+  qrvTraceStep("QRVHRXDatabaseDescrCS::", operation, " ", call, " failed.");
 }
 
-void traceFailure(const char *operation, const char *call) {
-  char step[120];
-  std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s failed.", operation, call);
-  traceStep(step);
+// Of the user of the process; empty for one whom the system does not know.
+QRVString loginName() {
+  std::vector<char> texts(16384);
+  passwd entry{}, *found = nullptr;
+  getpwuid_r(getuid(), &entry, texts.data(), texts.size(), &found);
+  return found ? found->pw_name : "";
 }
 
 }  // namespace
 
+// ---- The description --------------------------------------------------------------------------------------
+
 QRVHRXDatabaseDescrCS::QRVHRXDatabaseDescrCS(const QRVString &dbName, const QRVString &userId,
                                              const QRVString &scrambledPassword)
-    : ivDbName(dbName), ivPassword(QRVUNLS::decodeNLS(scrambledPassword)) {
+    : ivDbName(dbName) {
   ivUserId = userId;
+  if (!scrambledPassword.isEmpty()) ivPassword = QRVUNLS::decodeNLS(scrambledPassword);
 }
 
+QRVHRXDatabaseDescrCS::QRVHRXDatabaseDescrCS(short &rc, QRVBuffer &in) {
+  rc = QRV_ERROR;
+  if (!in.checkToken("dbname")) return;
+  ivDbName = in.readToken();
+  if (in.checkOptionalToken("userid")) ivUserId = in.readToken();
+  if (in.checkOptionalToken("password")) ivPassword = QRVUNLS::decodeNLS(in.getWholeLine().value_or(""));
+  if (in.checkToken("end-of-database-setting")) rc = 0;
+}
+
+std::unique_ptr<QRVHRXDatabaseDescrCS> QRVHRXDatabaseDescrCS::create(QRVBuffer &in) {
+  short rc = 0;
+  auto database = std::make_unique<QRVHRXDatabaseDescrCS>(rc, in);
+  if (rc < 0) return nullptr;
+  if (database->ivUserId.isEmpty()) database->ivUserId = loginName();
+  if (!database->ivUserId.isEmpty()) return database;
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 222, {"HRX user unknown"});
+  return nullptr;
+}
+
+// ---- Connect and terminate --------------------------------------------------------------------------------
+
 bool QRVHRXDatabaseDescrCS::DbConnect() {
-  traceStep("QRVHRXDatabaseDescrCS::DbConnect begin.");
+  qrvTraceStep("QRVHRXDatabaseDescrCS::DbConnect begin.");
   if (ivConnectCount == 0 && !connect()) return false;
-  traceStep(ivConnectCount == 0 ? "QRVHRXDatabaseDescrCS::DbConnect end."
-                                : "QRVHRXDatabaseDescrCS::DbConnect end connection exists.");
+  qrvTraceStep(ivConnectCount == 0 ? "QRVHRXDatabaseDescrCS::DbConnect end."
+                                   : "QRVHRXDatabaseDescrCS::DbConnect end connection exists.");
   ++ivConnectCount;
   return true;
 }
 
 bool QRVHRXDatabaseDescrCS::connect() {
   const auto failed = [this](const char *call) {
-    qrvCleanUp([this] { getSqlErrorMsg(); });
+    qrvCleanUp([this] { reportFailure(); });
     disconnect();
     traceFailure("DbConnect", call);
     return false;
@@ -44,24 +74,36 @@ bool QRVHRXDatabaseDescrCS::connect() {
   if (SQLAllocEnv(&ivHenv) != SQL_SUCCESS) return failed("SQLAllocEnv");
   if (SQLAllocConnect(ivHenv, &ivHdbc) != SQL_SUCCESS) return failed("SQLAllocConnect");
 
-  const bool hasPassword = !ivCallerConnection && !ivPassword.isEmpty();
+  // Also a password that could not be unscrambled is sent: the server has to refuse its user.
   const char *database = ivCallerConnection ? nullptr : ivDbName.c_str();
-  const char *user = hasPassword && !ivUserId.isEmpty() ? ivUserId.c_str() : nullptr;
-  const char *password = hasPassword ? ivPassword.c_str() : nullptr;
+  const char *user = ivPassword && !ivUserId.isEmpty() ? ivUserId.c_str() : nullptr;
+  const char *password = ivPassword ? ivPassword->c_str() : nullptr;
   if (SQLConnect(ivHdbc, database, SQL_NTS, user, SQL_NTS, password, SQL_NTS) != SQL_SUCCESS)
     return failed("SQLConnect");
+  return setUp();
+}
+
+bool QRVHRXDatabaseDescrCS::setUp() {
+  const auto failed = [this](const char *call) {
+    qrvCleanUp([this] { reportFailure(); });
+    qrvTraceStep("QRVHRXDatabaseDescrCS::DbTerminate begin.");
+    terminate(false);
+    traceFailure("DbConnect", call);
+    return false;
+  };
   // Training data is read as it is, without waiting for the writers of other rows.
   if (SQLSetConnectOption(ivHdbc, SQL_TXN_ISOLATION, SQL_TXN_READ_UNCOMMITTED) != SQL_SUCCESS)
     return failed("SQLSetConnectOption(SQL_TXN_ISOLATION)");
   if (SQLSetConnectOption(ivHdbc, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF) != SQL_SUCCESS)
     return failed("SQLSetConnectOption(SQL_AUTOCOMMIT)");
-  return readProduct() || failed("setDbProdRelease");
+  return setDbProdRelease() || failed("setDbProdRelease");
 }
 
-bool QRVHRXDatabaseDescrCS::readProduct() {
+bool QRVHRXDatabaseDescrCS::setDbProdRelease() {
   char name[18] = "", release[11] = "";
   SQLGetInfo(ivHdbc, SQL_DBMS_NAME, name, sizeof name, nullptr);  // a server may have none
   const bool done = SQLGetInfo(ivHdbc, SQL_DBMS_VER, release, sizeof release, nullptr) == SQL_SUCCESS;
+  if (!done) traceFailure("setDbProdRelease", "SQLGetInfo(SQL_DBMS_VER)");
   ivDbProdName = name;
   ivDbProdRelease = release;
   return done;
@@ -69,17 +111,26 @@ bool QRVHRXDatabaseDescrCS::readProduct() {
 
 // Destructors call it: no exception leaves it.
 bool QRVHRXDatabaseDescrCS::DbTerminate() {
-  traceStep("QRVHRXDatabaseDescrCS::DbTerminate begin.");
+  qrvTraceStep("QRVHRXDatabaseDescrCS::DbTerminate begin.");
   if (ivConnectCount == 0) return true;
   if (--ivConnectCount > 0) {
-    traceStep("QRVHRXDatabaseDescrCS::DbTerminate end more than one connection exist.");
+    qrvTraceStep("QRVHRXDatabaseDescrCS::DbTerminate end more than one connection exist.");
     return true;
   }
   bool committed = false;
-  qrvCleanUp([&] { committed = commit(false); });  // or rolled back
-  traceStep(committed ? "COMMIT in DbTerminate successful executed." : "COMMIT in DbTerminate failed.");
+  qrvCleanUp([&] { committed = commit(false); });
+  qrvTraceStep(committed ? "COMMIT in DbTerminate successful executed." : "COMMIT in DbTerminate failed.");
+  return terminate(committed);
+}
+
+bool QRVHRXDatabaseDescrCS::terminate(bool isUsable) {
+  if (!isUsable) {
+    qrvCleanUp([this] { rollback(); });
+    qrvTraceStep("ROLLBACK in DbTerminate executed.");
+  }
   const bool disconnected = disconnect();
-  traceStep("QRVHRXDatabaseDescrCS::DbTerminate end.");
+  qrvTraceStep(isUsable ? "QRVHRXDatabaseDescrCS::DbTerminate end."
+                        : "QRVHRXDatabaseDescrCS::DbTerminate end ivState=QRV_FAIL.");
   return disconnected;
 }
 
@@ -88,7 +139,7 @@ bool QRVHRXDatabaseDescrCS::disconnect() {
   bool done = true;
   const auto check = [&](SQLRETURN result, const char *call) {
     if (result == SQL_SUCCESS) return;
-    qrvCleanUp([this] { getSqlErrorMsg(); });
+    qrvCleanUp([this] { reportFailure(); });
     traceFailure("DbTerminate", call);
     done = false;
   };
@@ -102,4 +153,23 @@ bool QRVHRXDatabaseDescrCS::disconnect() {
     ivHenv = 0;
   }
   return done;
+}
+
+// ---- Statements -------------------------------------------------------------------------------------------
+
+bool QRVHRXDatabaseDescrCS::executeStmt(const QRVString &statement) {
+  qrvTraceStep("QRVHRXDatabaseDescrCS::executeStmt begin.");
+  SQLHANDLE handle = 0;
+  const auto failed = [&](const char *call) {
+    qrvCleanUp([&] { reportFailure(handle); });
+    if (handle) SQLFreeStmt(handle, SQL_DROP);
+    traceFailure("executeStmt", call);
+    return false;
+  };
+  if (SQLAllocStmt(ivHdbc, &handle) != SQL_SUCCESS) return failed("SQLAllocStmt");
+  const SQLRETURN result = SQLExecDirect(handle, statement.c_str(), SQL_NTS);
+  if (result != SQL_SUCCESS && result != SQL_SUCCESS_WITH_INFO) return failed("SQLExecDirect");
+  if (SQLFreeStmt(handle, SQL_DROP) != SQL_SUCCESS) return failed("SQLFreeStmt");
+  qrvTraceStep("QRVHRXDatabaseDescrCS::executeStmt end.");
+  return true;
 }

@@ -3,9 +3,13 @@
 // knowing of each other.
 #pragma once
 
-#include "QRVConnection.h"
+#include <memory>
 
-class QRV_EXPORT QRVHRXDatabaseDescrCS : public QRVConnection {
+#include "QRVHRXDatabaseDescr.h"
+
+class QRVBuffer;
+
+class QRV_EXPORT QRVHRXDatabaseDescrCS : public QRVHRXDatabaseDescr {
 public:
   // The connection on which the server called the routine.
   static constexpr struct Caller {
@@ -17,21 +21,39 @@ public:
   explicit QRVHRXDatabaseDescrCS(const QRVString &dbName, const QRVString &userId = {},
                                  const QRVString &scrambledPassword = {});
 
+  // The same from a description in a parameter text. With a negative rc a keyword is missing, which has been raised.
+  //
+  //   dbname SALES
+  //   userid ANALYST             optional
+  //   password 101 23 ...        optional: the rest of the line, scrambled (QRVUNLS)
+  //   end-of-database-setting
+  QRVHRXDatabaseDescrCS(short &rc, QRVBuffer &in);
+  // Likewise, but a description without a user id gets the login name of the process. Null after a failure, which
+  // has been raised.
+  static std::unique_ptr<QRVHRXDatabaseDescrCS> create(QRVBuffer &in);
+
   // Each successful connect is to be followed by one terminate. What fails is raised as a message.
   bool DbConnect();
   // The last one ends the unit of work: a connection of its own is committed, or rolled back when the commit
   // fails; the caller's work stays the caller's.
   bool DbTerminate();
 
+  // Runs a statement that has no result, while the connection is open. A warning of the server is passed over.
+  bool executeStmt(const QRVString &statement);
+
+  const QRVString &dbName() const { return ivDbName; }  // empty for the caller's connection
   const QRVString &productName() const { return ivDbProdName; }
   const QRVString &productRelease() const { return ivDbProdRelease; }
 
 private:
   bool connect();
-  bool readProduct();
+  bool setUp();
+  bool setDbProdRelease();
+  bool terminate(bool isUsable);
   bool disconnect();
 
-  QRVString ivDbName, ivPassword;
+  QRVString ivDbName;
+  std::optional<QRVString> ivPassword;  // in the clear: it goes to the server and nowhere else
   QRVString ivDbProdName;
   int ivConnectCount = 0;
 };

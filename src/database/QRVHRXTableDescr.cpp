@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDatabaseTrace.h"
 #include "QRVNumber.h"
 #include "QRVSqlName.h"
 
@@ -14,16 +14,15 @@ void append(std::string &list, std::string_view entry) {
 }
 
 // Shows a statement in the trace before somebody runs it.
-std::string issued(const std::string &kind, std::string statement) {
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {kind + " statement being issued:"});
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {statement});
+std::string issued(const char *kind, std::string statement) {
+  qrvTraceStep(kind, " statement being issued:");
+  qrvTraceStep(statement);
   return statement;
 }
 
-std::string issuedWithLength(const std::string &kind, std::string statement) {
+std::string issuedWithLength(const char *kind, std::string statement) {
   statement = issued(kind, std::move(statement));
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099,
-                {"Length of " + kind + " stmt: " + std::to_string(statement.size()) + " bytes."});
+  qrvTraceStep("Length of ", kind, " stmt: ", statement.size(), " bytes.");
   return statement;
 }
 
@@ -32,49 +31,68 @@ std::string issuedWithLength(const std::string &kind, std::string statement) {
 bool QRVHRXTableDescr::setName(const QRVString &schema, const QRVString &table) {
   ivSchema = schema;
   ivTable = table;
+  ivCatalog.clear();
   return setSchema();
 }
 
 // ---- Columns ----------------------------------------------------------------------------------------------
 
-std::optional<std::vector<QRVCatalogColumn>> QRVHRXTableDescr::readTable() const {
+bool QRVHRXTableDescr::readCatalog() {
   std::optional<std::vector<QRVCatalogColumn>> catalog = readColumns();
-  if (!catalog || !catalog->empty()) return catalog;
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {ivSchema, ivTable});
-  return std::nullopt;
+  if (!catalog) return false;
+  ivCatalog = std::move(*catalog);
+  if (ivCatalog.empty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {ivSchema, ivTable});
+  return !ivCatalog.empty();
 }
 
-bool QRVHRXTableDescr::hasColumns() const {
+bool QRVHRXTableDescr::checkHasColumns() const {
   if (ivColumns.empty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2306, {0});
   return !ivColumns.empty();
 }
 
 bool QRVHRXTableDescr::addAllColumns() {
+  if (!readCatalog()) return false;
   ivColumns.clear();
-  const auto catalog = readTable();
-  if (!catalog) return false;
-  for (const QRVCatalogColumn &column : *catalog) {
+  for (const QRVCatalogColumn &column : ivCatalog) {
     QRVHRXColumnDescr description{column};
-    if (description.setFieldType(QRV_FROM_COLUMN)) ivColumns.push_back(std::move(description));
+    if (description.setFieldType(QRV_FROM_COLUMN)) addColumn(std::move(description));
   }
-  return hasColumns();
+  return true;
 }
 
 bool QRVHRXTableDescr::addColumns(std::span<const Column> wanted) {
+  if (!readCatalog()) return false;
   ivColumns.clear();
-  const auto catalog = readTable();
-  if (!catalog) return false;
-  for (const auto &[name, type] : wanted) {
-    const auto column = std::ranges::find(
-        *catalog, qrvRemoveTrailingBlanks(name.view()),
-        [](const auto &candidate) { return qrvRemoveTrailingBlanks(candidate.name.view()); });
-    if (column == catalog->end()) {
-      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2308, {ivSchema, ivTable, name});
-      return false;
-    }
-    if (!ivColumns.emplace_back(QRVHRXColumnDescr{*column}).setFieldType(type)) return false;
+  return std::ranges::all_of(wanted,
+                             [this](const Column &column) { return addColumn(column.name, column.type); });
+}
+
+// Unless a column has just this name, white space behind it does not count, nor do blanks behind that of a column.
+std::optional<QRVHRXColumnDescr> QRVHRXTableDescr::describeColumn(const QRVString &name) {
+  if (ivCatalog.empty() && !readCatalog()) return std::nullopt;
+  const QRVString stripped = QRVString(name).stripTrailingBlanks();
+  auto column = std::ranges::find(ivCatalog, name, &QRVCatalogColumn::name);
+  if (column == ivCatalog.end()) {
+    column = std::ranges::find(ivCatalog, stripped.view(), [](const QRVCatalogColumn &candidate) {
+      return qrvRemoveTrailingBlanks(candidate.name.view());
+    });
   }
-  return hasColumns();
+  if (column != ivCatalog.end()) return QRVHRXColumnDescr{*column};
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2308, {ivSchema, ivTable, name});
+  return std::nullopt;
+}
+
+bool QRVHRXTableDescr::addColumn(const QRVString &name, QRV_FieldType type) {
+  std::optional<QRVHRXColumnDescr> column = describeColumn(name);
+  if (!column || !column->setFieldType(type)) return false;
+  addColumn(std::move(*column));
+  return true;
+}
+
+QRVHRXTableDescr::Names QRVHRXTableDescr::namesOf(const Columns &columns) {
+  Names names;
+  for (const QRVHRXColumnDescr &column : columns) names.push_back(column.name);
+  return names;
 }
 
 // ---- Statements -------------------------------------------------------------------------------------------
@@ -85,14 +103,14 @@ std::string QRVHRXTableDescr::getSelectStmt(const std::optional<QRVString> &cond
   for (const QRVHRXColumnDescr &column : ivColumns)
     append(qrvIsNumeric(column.fieldType) ? numbers : texts, asColumnExpression(column).view());
   if (!texts.empty()) append(numbers, texts);
-  std::string text = "SELECT " + numbers + " FROM " + asSQLIdentifier(ivSchema, ivTable).c_str() + " ";
+  std::string text = "SELECT " + numbers + (numbers.empty() ? "FROM " : " FROM ") + sqlName() + " ";
   if (condition) text.append(" WHERE ").append(condition->view());
   if (order) text.append(" ").append(order->view());
   return issuedWithLength("SELECT", text + " FOR FETCH ONLY");
 }
 
 std::string QRVHRXTableDescr::getCountStmt(const std::optional<QRVString> &condition) const {
-  std::string text = std::string("SELECT COUNT(*) FROM ") + asSQLIdentifier(ivSchema, ivTable).c_str() + " ";
+  std::string text = "SELECT COUNT(*) FROM " + sqlName() + " ";
   if (condition) text.append(" WHERE ").append(condition->view()).append(" ");
   return issued("COUNT", text);
 }
@@ -103,15 +121,22 @@ std::string QRVHRXTableDescr::getInsertStmt() const {
     append(names, asSQLIdentifier(column.name).view());
     append(markers, "?");
   }
-  return issuedWithLength("INSERT", std::string("INSERT INTO ") + asSQLIdentifier(ivSchema, ivTable).c_str() +
-                                        "  (" + names + "  ) VALUES ( " + markers + " )");
+  return issuedWithLength("INSERT",
+                          "INSERT INTO " + sqlName() + "  (" + names + "  ) VALUES ( " + markers + " )");
 }
+
+std::optional<std::string> QRVHRXTableDescr::getDeleteStmt(const std::optional<QRVString> &condition) const {
+  if (ivColumns.empty()) return std::nullopt;
+  return deleteStatement(condition);
+}
+
+// ---- The dialect ------------------------------------------------------------------------------------------
 
 QRVPDbManager &QRVHRXTableDescr::initPDbManager() {
   ivPDbManager.reset();
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {"QRVHRXTableDescrCS::initPDbManager begin."});
+  qrvTraceStep("QRVHRXTableDescrCS::initPDbManager begin.");
   ivPDbManager = QRVPDbManager::create(
       ivDatabase, QRVPDbDialect::of(ivDatabase.productName(), ivDatabase.productRelease()));
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {"QRVHRXTableDescrCS::initPDbManager end."});
+  qrvTraceStep("QRVHRXTableDescrCS::initPDbManager end.");
   return *ivPDbManager;
 }

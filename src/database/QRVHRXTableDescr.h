@@ -1,4 +1,12 @@
-// A table or view as its users read and write it: the columns that they want, and the statements over them.
+// A table or view as its users read and write it: the columns that they want, the statements over them, and the
+// making of the table when it is to receive rows.
+//
+//   QRVHRXTableDescr output(database);
+//   output.setName("", "SCORED");
+//   for (const QRVHRXColumnDescr &column : input.columns()) output.addColumn(column);
+//   if (output.createTablePDb(input) && output.createIndexPDb(&input)) insert(output.getInsertStmt());
+//
+// The database must be connected while it is asked. What answers false has been raised, but for mere questions.
 #pragma once
 
 #include <span>
@@ -7,8 +15,12 @@
 #include "QRVHRXDatabaseDescrCS.h"
 #include "QRVPDbManager.h"
 
+class QRVDataInput;
+
 class QRV_EXPORT QRVHRXTableDescr : public QRVCatalogTable {
 public:
+  using Columns = std::vector<QRVHRXColumnDescr>;
+  using Names = std::vector<QRVString>;
   struct Column {
     QRVString name;  // as the catalog has it
     QRV_FieldType type = QRV_FROM_COLUMN;
@@ -19,27 +31,87 @@ public:
   // Without a schema it is that of the connected user.
   bool setName(const QRVString &schema, const QRVString &table);
 
+  // Makes the manager for the dialect of the connected server; anew after each connect.
+  QRVPDbManager &initPDbManager();
+  QRVPDbManager &manager() { return ivPDbManager ? *ivPDbManager : initPDbManager(); }
+
+  // ---- Columns --------------------------------------------------------------------------------------------
   // Each reads the catalog and replaces the columns. What is missing or cannot be mined has been raised: a
   // column that was named ends the operation, any other is left out.
   bool addAllColumns();
   bool addColumns(std::span<const Column> wanted);
-  const std::vector<QRVHRXColumnDescr> &columns() const { return ivColumns; }
+  // One by one. A description may also come from another table, for one that is yet to be created.
+  bool readCatalog();  // false also for a table that does not exist
+  std::optional<QRVHRXColumnDescr> describeColumn(const QRVString &name);  // without a field type
+  bool addColumn(const QRVString &name, QRV_FieldType type);
+  void addColumn(QRVHRXColumnDescr column) { ivColumns.push_back(std::move(column)); }
 
+  const Columns &columns() const { return ivColumns; }
+  bool checkHasColumns() const;
+
+  // ---- Statements -----------------------------------------------------------------------------------------
   // The numeric columns come first. Conditions and order are SQL of the caller: "AGE > 20", "ORDER BY AGE".
   std::string getSelectStmt(const std::optional<QRVString> &condition,
                             const std::optional<QRVString> &order) const;
   std::string getCountStmt(const std::optional<QRVString> &condition) const;
   // A row with a marker for each column.
   std::string getInsertStmt() const;
+  // Nothing while the description has no columns.
+  std::optional<std::string> getDeleteStmt(const std::optional<QRVString> &condition) const;
 
-  // The dialect of the connected server. It is asked anew after each connect.
-  QRVPDbManager &initPDbManager();
+  // ---- The partitioning key (QRVHRXPartitioningKey.cpp) ---------------------------------------------------
+  // Reads it. For a table that is not partitioned it stays what it was: at first without columns.
+  bool determinePartitioningKey();
+  const QRVPIndexInfo &partitioningKey() const { return ivPartitioningKey; }
+  static bool partKeyInFields(const QRVString &name, const Columns &columns);
+  static bool partKeyInFields(const QRVString &name, const Names &fields);
+  // Reads it anew: whether there is one, with all its columns among these.
+  bool outPartKeyInInputTable(const Columns &columns);
+  bool outPartKeyInInputTable(const Names &fields);
+  void appendPartitioningKey(Names &fields) const;  // those of its columns that are missing
+
+  // ---- As an output table (QRVHRXOutputTable.cpp) ---------------------------------------------------------
+  // Where it is created; what is empty is taken from the table that it is based on, or left to the server.
+  void setCreateDatabase(const QRVString &database) { ivCreateDatabase = database; }
+  void setCreateTableSpace(const QRVString &tableSpace) { ivCreateTableSpace = tableSpace; }
+  void setAppend(bool append) { ivAppend = append; }  // an existing table is kept, not replaced
+  void addIndex(QRVPIndexInfo index) { ivIndexes.push_back(std::move(index)); }  // for createIndexPDb
+
+  // Creates the table with the columns of this description, and commits. It is placed and partitioned like the
+  // table that it is based on, which may lie in another database; or, for the records of any input, like the table
+  // that it replaces.
+  bool createTablePDb(QRVHRXTableDescr &basedOn);
+  bool createTablePDb(const QRVDataInput &input);
+  // Gives the table the indexes of the other one, or with null those of addIndex. They are committed only when
+  // both tables lie in one database; else only a table without any gets them. A table that does not exist needs none.
+  bool createIndexPDb(QRVHRXTableDescr *basedOn);
+  // Whether the existing table can take rows with these columns. Their types are not compared.
+  bool checkForAppend();
 
 private:
-  std::optional<std::vector<QRVCatalogColumn>> readTable() const;
-  bool hasColumns() const;
+  static Names namesOf(const Columns &columns);
+
+  bool isInDatabaseOf(const QRVHRXTableDescr &other) const {
+    return ivDatabase.dbName() == other.ivDatabase.dbName();
+  }
+  QRV_OutputOption outputOption() const { return ivAppend ? QRV_APPEND_TO_TABLE : QRV_REPLACE_TABLE; }
+  bool commits() { return !manager().dialect().avoidCommits; }
+  bool exists();
+  QRVPTableInfo beginCreation();
+  bool endCreation(const QRVPTableInfo &table, short rc);
+  short defineColumns(QRVPDbManager::Columns &definitions);
+  short createLikeNeighbour(QRVPTableInfo &table, const QRVHRXTableDescr &basedOn);
+  short createLikeForeign(QRVPTableInfo &table, QRVHRXTableDescr &basedOn);
+  bool copyIndexes(QRVHRXTableDescr *basedOn);
+  bool createIndexes(const QRVPTableInfo &table, QRVPDbManager::Indexes indexes);
 
   QRVHRXDatabaseDescrCS &ivDatabase;
-  std::vector<QRVHRXColumnDescr> ivColumns;
+  std::vector<QRVCatalogColumn> ivCatalog;  // all columns of the table; empty until they are read
+  Columns ivColumns;
   std::unique_ptr<QRVPDbManager> ivPDbManager;
+  QRVPIndexInfo ivPartitioningKey;
+
+  QRVString ivCreateDatabase, ivCreateTableSpace;
+  bool ivAppend = false;
+  QRVPDbManager::Indexes ivIndexes;
 };

@@ -9,16 +9,17 @@ constexpr size_t blockSize = 100000;  // bytes, unless one row takes more
 
 }  // namespace
 
-QRVRowBlocks::QRVRowBlocks(QRVConnection &connection, size_t nbNumbers, std::span<const int32_t> textLengths)
+QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers,
+                           std::span<const int32_t> textLengths)
     : QRVStatement(connection, "SELECT"),
       ivNbNumbers(nbNumbers),
       ivTextLengths(textLengths.begin(), textLengths.end()),
-      ivFetchesBlocks(connection.hasUserDefinedTypes()) {  // both came with the same release
+      ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {
   ivTextsAt = nbNumbers * sizeof(double) + (nbNumbers + textLengths.size()) * sizeof(SQLINTEGER);
   ivWidth = std::accumulate(textLengths.begin(), textLengths.end(), ivTextsAt);
   ivWidth =
       (ivWidth + sizeof(double) - 1) / sizeof(double) * sizeof(double);  // for the doubles of the next row
-  ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / ivWidth, 1) : 1);
+  ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / std::max<size_t>(ivWidth, 1), 1) : 1);
   ivBuffer = std::make_unique_for_overwrite<char[]>(ivStatus.size() * ivWidth);
 }
 
@@ -59,8 +60,12 @@ QRVRowBlocks::Fetched QRVRowBlocks::fetch() {
 
   // A value that does not convert or fit spoils its row. A fetch that gives no rows would come to the same
   // place again.
+  if (!hasRows && ivNbRows == 0) {
+    ivConnection.reportFailure(ivHandle);
+    return FAILED;
+  }
   QRVString state;
   ivConnection.getSqlErrorMsg(ivHandle, &state);
   const bool isFaultOfRow = state == "22003" || state == "22005" || state == "01004";
-  return hasRows || (isFaultOfRow && ivNbRows > 0) ? ROWS : FAILED;
+  return hasRows || isFaultOfRow ? ROWS : FAILED;
 }

@@ -12,7 +12,7 @@
 class QRVRowBlocks : private QRVStatement {
 public:
   // The select list begins with nbNumbers numeric columns. The others have texts of at most so many bytes.
-  QRVRowBlocks(QRVConnection &connection, size_t nbNumbers, std::span<const int32_t> textLengths);
+  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::span<const int32_t> textLengths);
 
   bool open(const std::string &select);
 

@@ -21,13 +21,13 @@ void traceDestruction(const QRVPDbDialect &dialect) {
 
 }  // namespace
 
-std::unique_ptr<QRVPDbManager> QRVPDbManager::create(QRVConnection &connection,
+std::unique_ptr<QRVPDbManager> QRVPDbManager::create(QRVHRXDatabaseDescr &connection,
                                                      const QRVPDbDialect &dialect) {
   if (dialect.family == QRVPDbDialect::MAINFRAME) return std::make_unique<QRVPDbZYV>(connection, dialect);
   return std::make_unique<QRVPDbMirelDovane>(connection, dialect);
 }
 
-QRVPDbManager::QRVPDbManager(QRVConnection &connection, const QRVPDbDialect &dialect)
+QRVPDbManager::QRVPDbManager(QRVHRXDatabaseDescr &connection, const QRVPDbDialect &dialect)
     : ivConnection(connection), ivDialect(dialect) {
   traceConstruction(dialect);
   if (!dialect.setupStatement) return;

@@ -21,7 +21,7 @@
 #include <span>
 #include <vector>
 
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 #include "QRVPCatalogInfo.h"
 #include "QRVPDbDialect.h"
 #include "QRVPOptions.h"
@@ -38,7 +38,7 @@ public:
   using Indexes = std::vector<QRVPIndexInfo>;
 
   // Sets up the connection as the dialect wants it. Both must outlive the manager.
-  static std::unique_ptr<QRVPDbManager> create(QRVConnection &connection, const QRVPDbDialect &dialect);
+  static std::unique_ptr<QRVPDbManager> create(QRVHRXDatabaseDescr &connection, const QRVPDbDialect &dialect);
   virtual ~QRVPDbManager();
   QRVPDbManager(const QRVPDbManager &) = delete;
   QRVPDbManager &operator=(const QRVPDbManager &) = delete;
@@ -190,7 +190,7 @@ public:
   QRVString alterTableStmt(const QRVString &qualifiedName, const std::vector<QRVPIndexColumnInfo> &key) const;
 
 protected:
-  QRVPDbManager(QRVConnection &connection, const QRVPDbDialect &dialect);
+  QRVPDbManager(QRVHRXDatabaseDescr &connection, const QRVPDbDialect &dialect);
 
   short useDefaultSchema(QRVString &schema) { return schema.isEmpty() ? getCurrentUser(schema) : short{0}; }
   // The end of a question to the catalog: it commits when it is asked to, whatever the answer was.
@@ -199,7 +199,7 @@ protected:
   static const char *whyNoPartitioningKey(const QRVPTableInfo &table);
   short dropByName(const QRVPOperation &operation, const QRVPTableInfo &object, bool commit);
 
-  QRVConnection &ivConnection;
+  QRVHRXDatabaseDescr &ivConnection;
   const QRVPDbDialect &ivDialect;
 
 private:

@@ -6,14 +6,14 @@ namespace {
 
 constexpr size_t longestName = 128;  // bytes
 
-SQLHANDLE allocStmt(QRVConnection &connection) {
+SQLHANDLE allocStmt(QRVHRXDatabaseDescr &connection) {
   SQLHANDLE handle = 0;
   return processSQLRETURN(connection, SQLAllocStmt(connection.getHdbc(), &handle)) == 0 ? handle : 0;
 }
 
 }  // namespace
 
-short processSQLRETURN(QRVConnection &connection, SQLRETURN result, SQLHANDLE statement) {
+short processSQLRETURN(QRVHRXDatabaseDescr &connection, SQLRETURN result, SQLHANDLE statement) {
   if (result == SQL_SUCCESS) return 0;
   if (result == SQL_INVALID_HANDLE) return qrvpError(4795);
   if (result == SQL_NO_DATA_FOUND) return qrvpError(4796);
@@ -27,7 +27,7 @@ short processSQLRETURN(QRVConnection &connection, SQLRETURN result, SQLHANDLE st
   return 0;
 }
 
-QRVPStatement::QRVPStatement(QRVConnection &connection)
+QRVPStatement::QRVPStatement(QRVHRXDatabaseDescr &connection)
     : QRVStatement(connection, "SQL", allocStmt(connection)) {}
 
 bool QRVPStatement::check(SQLRETURN result, const std::string &) {

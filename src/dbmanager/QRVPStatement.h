@@ -6,7 +6,7 @@
 
 // Raises what a call on the statement, or without one on the connection, has to tell. Returns 0, also after a
 // warning, or -2. That there is no data counts as a failure.
-QRV_EXPORT short processSQLRETURN(QRVConnection &connection, SQLRETURN result, SQLHANDLE statement = 0);
+QRV_EXPORT short processSQLRETURN(QRVHRXDatabaseDescr &connection, SQLRETURN result, SQLHANDLE statement = 0);
 
 // A column of the result of a query, as the call-level interface describes it.
 struct QRVPResultColumn {
@@ -21,7 +21,7 @@ struct QRVPResultColumn {
 
 class QRV_EXPORT QRVPStatement : public QRVStatement {
 public:
-  explicit QRVPStatement(QRVConnection &connection);
+  explicit QRVPStatement(QRVHRXDatabaseDescr &connection);
 
   // Unlike execute it fails when a change finds no row to change.
   bool executeDirect(const QRVString &text);

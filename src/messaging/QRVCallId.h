@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 
 class QRVCallId {
 public:
@@ -17,6 +18,14 @@ public:
 
   // The 19 bytes, or null when there is no id. An id of 19 zero bytes is an id.
   const unsigned char *getCallId() const { return ivIsNull ? nullptr : ivBytes.data(); }
+  // Two digits for each byte; empty when there is no id.
+  std::string asHexadecimal() const {
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string text;
+    if (ivIsNull) return text;
+    for (const unsigned char byte : ivBytes) text += {digits[byte / 16], digits[byte % 16]};
+    return text;
+  }
 
   friend bool operator==(const QRVCallId &, const QRVCallId &) = default;
 

@@ -35,7 +35,7 @@ QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callNam
 
 QRVDMError::QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
                        const QRVString &codePage, const QRVCallId &callId, const QRVString &errorTable,
-                       const QRVString &progressTable, QRVConnection &connection)
+                       const QRVString &progressTable, QRVHRXDatabaseDescr &connection)
     : QRVDMError(callType, callName, locale, callId) {
   setDatabaseInfo(errorTable, progressTable, &connection);
   rc = initInstance(codePage);
@@ -92,7 +92,7 @@ QRVConverter QRVDMError::createConverter(const QRVString &codePage, bool setDefa
 }
 
 void QRVDMError::setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
-                                 QRVConnection *connection) {
+                                 QRVHRXDatabaseDescr *connection) {
   ivErrorTable = errorTable;
   ivProgressTable = progressTable;
   ivConnection = connection;

@@ -18,7 +18,7 @@ public:
   // The same for a call whose tables are known; see setDatabaseInfo.
   QRVDMError(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
              const QRVString &codePage, const QRVCallId &callId, const QRVString &errorTable,
-             const QRVString &progressTable, QRVConnection &connection);
+             const QRVString &progressTable, QRVHRXDatabaseDescr &connection);
   // A copy knows the last message, but starts messaging anew when it needs it.
   QRVDMError(const QRVDMError &other);
   QRVDMError &operator=(const QRVDMError &) = delete;
@@ -31,7 +31,7 @@ public:
 
   // Where the task reports to: empty names for no table. Holds for the next init.
   void setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
-                       QRVConnection *connection);
+                       QRVHRXDatabaseDescr *connection);
   void setErrorTable(const QRVString &table) { ivErrorTable = table; }
   void setProgressTable(const QRVString &table) { ivProgressTable = table; }
   // Starts messaging, or starts it again with what is known now.
@@ -65,7 +65,7 @@ private:
   QRVCallId ivCallId;
   QRVConverter ivConverter;
   QRVString ivErrorTable, ivProgressTable;
-  QRVConnection *ivConnection = nullptr;
+  QRVHRXDatabaseDescr *ivConnection = nullptr;
   QRVMessage ivLastMessage;
   bool ivInitialized = false;  // it holds a reference on the thread's messaging object
 };

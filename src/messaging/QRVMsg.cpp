@@ -5,8 +5,8 @@
 #include <system_error>
 #include <utility>
 
-#include "QRVConnection.h"
 #include "QRVErrorLog.h"
+#include "QRVHRXDatabaseDescr.h"
 #include "QRVMessageCatalog.h"
 #include "QRVMutex.h"
 #include "QRVPerThread.h"

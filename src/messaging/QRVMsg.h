@@ -22,7 +22,7 @@
 #include "QRVStatus.h"
 #include "QRVULogFile.h"
 
-class QRVConnection;
+class QRVHRXDatabaseDescr;
 class QRVErrorLog;
 class QRVMessageCatalog;
 class QRVReportTable;
@@ -43,10 +43,10 @@ struct QRVCallSetup {
   const char *catalogPath = nullptr;  // null: "qrvmsg"
   const char *errorFile = nullptr;    // null: the standard error stream; "NONE": no error log
   QRVULogFile::Origin errorFileOrigin = QRVULogFile::CONFIGURED;
-  QRVString errorTable = {};              // empty: none
-  QRVConnection *connection = nullptr;    // to the tables; it must outlive the messaging object
-  const UConverter *converter = nullptr;  // of the call's code page; null: the system's
-  const QRVLocale *locale = nullptr;      // null: the system's
+  QRVString errorTable = {};                  // empty: none
+  QRVHRXDatabaseDescr *connection = nullptr;  // to the tables; it must outlive the messaging object
+  const UConverter *converter = nullptr;      // of the call's code page; null: the system's
+  const QRVLocale *locale = nullptr;          // null: the system's
 };
 
 class QRV_EXPORT QRVMsg {
@@ -114,8 +114,8 @@ public:
   const QRVStatus &igetStatus() const;
 
   short iwriteKernelInfo(const QRVKernelInfo &info);  // 0 also without a progress table
-  // Whether the task with this object's call id has begun and not ended.
-  bool itaskIsRunning() const;
+  // Whether the task with this object's call id has begun and not ended. -2 when the progress table cannot tell, which has been raised.
+  short itaskIsRunning(bool &isRunning) const;
   // Writes one row; after one of the type QRV_STATUS_CANCEL the task with this object's call id stops. -2 without
   // a table and when the row is not written, which is raised except for an end row.
   short writeProgressTable(QRVStatusType type, const QRVKernelInfo *info = nullptr);
@@ -145,7 +145,7 @@ private:
   QRVCallType ivCallType;
   QRVString ivCallName;
   QRVCallId ivCallId;
-  QRVConnection *ivConnection;
+  QRVHRXDatabaseDescr *ivConnection;
 
   std::unique_ptr<QRVMessageCatalog> ivCatalog;
   // Looked up while there is memory: the message, and its text in UTF-8.

@@ -152,6 +152,7 @@ short QRVMsg::iwriteKernelInfo(const QRVKernelInfo &info) {
   return ivProgress->table ? writeProgressTable(QRV_STATUS_KERNELINFO, &info) : 0;
 }
 
-bool QRVMsg::itaskIsRunning() const {
-  return ivProgress->table && taskIsRunning(*ivProgress->table, ivCallId);
+short QRVMsg::itaskIsRunning(bool &isRunning) const {
+  isRunning = false;
+  return ivProgress->table ? taskIsRunning(*ivProgress->table, ivCallId, isRunning) : short{0};
 }

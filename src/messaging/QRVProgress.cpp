@@ -1,5 +1,6 @@
 #include "QRVProgress.h"
 
+#include "QRVMsg.h"
 #include "QRVTrace.h"
 
 QRVCancelState checkAndResetCancelRequest(const QRVReportTable &table, const QRVCallId &callId) {
@@ -16,7 +17,7 @@ QRVCancelState checkAndResetCancelRequest(const QRVReportTable &table, const QRV
   return marks > 0 ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
 }
 
-bool taskIsRunning(const QRVReportTable &table, const QRVCallId &callId) {
+short taskIsRunning(const QRVReportTable &table, const QRVCallId &callId, bool &isRunning) {
   const std::string text =
       "SELECT COUNT(*) FROM " + table.sqlName() +
       " WHERE KERNELINFO IS NULL AND CANCELREQUEST IS NULL AND KERNELPHASE IS NULL AND " +
@@ -24,9 +25,10 @@ bool taskIsRunning(const QRVReportTable &table, const QRVCallId &callId) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Check for running task: " << text);
   int32_t startAndEndRows = 0;
   QRVStatement select(table.connection(), "SELECT");
-  if (!select.execute(text) || !select.bindColumn(1, startAndEndRows) || !select.fetch()) return false;
+  if (!select.execute(text) || !select.bindColumn(1, startAndEndRows) || !select.fetch()) return QRV_ERROR;
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "No. of records found: " << startAndEndRows);
-  return startAndEndRows == 1;
+  isRunning = startAndEndRows == 1;
+  return 0;
 }
 
 void writeProgressFile(std::ostream &file, const QRVStatus &status) {

@@ -23,7 +23,7 @@ struct QRVProgress {
 
 // The marks of a call in its progress table.
 QRVCancelState checkAndResetCancelRequest(const QRVReportTable &table, const QRVCallId &callId);
-bool taskIsRunning(const QRVReportTable &table, const QRVCallId &callId);
+short taskIsRunning(const QRVReportTable &table, const QRVCallId &callId, bool &isRunning);
 
 // Appends the status to the progress file: fifteen lines, the numbers first, then the inserts.
 void writeProgressFile(std::ostream &file, const QRVStatus &status);

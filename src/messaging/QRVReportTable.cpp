@@ -111,27 +111,19 @@ const QRVReportTable::Definition QRVReportTable::progressTable = {
         .notFound = 2760, .columnsMissing = 2763, .columnsUnsuitable = 2764, .recordsNotRemoved = 2765}};
 
 QRVReportTable::Failure QRVReportTable::check(const QRVString &name) {
-  ivTable.setName(name);
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
-           "Checking Table: Schema: " << ivTable.schema() << " Table: " << ivTable.table());
-  ivTable.setSchema();
+  const Catalog catalog = ivTable.lookUp(name);
+  if (catalog.empty()) return {ivDefinition.messages.notFound, {ivTable.schema(), ivTable.table()}};
 
-  const std::optional<Catalog> catalog = ivTable.readColumns();
-  if (!catalog || catalog->empty())
-    return {ivDefinition.messages.notFound, {ivTable.schema(), ivTable.table()}};
-  for (const QRVCatalogColumn &column : *catalog)
-    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Col. found: " << column.name);
-
-  std::string faults = missing(*catalog, ivDefinition.columns);
+  std::string faults = missing(catalog, ivDefinition.columns);
   if (!faults.empty()) return {ivDefinition.messages.columnsMissing, {faults, ivTable.table()}};
-  faults = unsuitable(*catalog, ivDefinition.columns);
+  faults = unsuitable(catalog, ivDefinition.columns);
   if (!faults.empty()) return {ivDefinition.messages.columnsUnsuitable, {faults, ivTable.table()}};
 
   ivColumns.assign(ivDefinition.columns.begin(), ivDefinition.columns.end());
-  const std::string absent = missing(*catalog, ivDefinition.optionalColumns);
+  const std::string absent = missing(catalog, ivDefinition.optionalColumns);
   if (!absent.empty()) {
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Optional Columns not found: " << absent);
-  } else if (unsuitable(*catalog, ivDefinition.optionalColumns).empty()) {
+  } else if (unsuitable(catalog, ivDefinition.optionalColumns).empty()) {
     ivColumns.insert(ivColumns.end(), ivDefinition.optionalColumns.begin(),
                      ivDefinition.optionalColumns.end());
   }
@@ -149,8 +141,7 @@ QRVReportTable::Failure QRVReportTable::deleteOldRecords(const QRVCallId &callId
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Deleting old records from error/progress table");
   std::vector<QRVSqlParameter> id;
   if (callId.getCallId()) id.push_back({ID, QRVCallId::Length, callId});
-  const std::string text = "DELETE FROM " + sqlName() + "  WHERE CALLID " + (id.empty() ? "IS NULL" : "= ?");
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "DELETE statement being issued: " << text);
+  const std::string text = ivTable.deleteStatement(id.empty() ? "CALLID IS NULL" : "CALLID = ?");
   QRVStatement remove(connection(), "DELETE");
   if (remove.prepare(text) && remove.bind(std::move(id)) && remove.execute() && connection().commit(true))
     return {};
@@ -187,19 +178,8 @@ bool QRVReportTable::insert(const QRVReportRow &row, const QRVInserts *inserts) 
   return committed;
 }
 
-std::string QRVReportTable::sqlName() const {
-  return asSQLIdentifier(ivTable.schema(), ivTable.table()).c_str();
-}
-
 std::string QRVReportTable::sqlCondition(const QRVCallId &callId) {
-  const unsigned char *id = callId.getCallId();
-  if (!id) return "CALLID IS NULL";
-  std::string condition = "CALLID = x'";
-  for (char digits[3]; unsigned char byte : std::span(id, QRVCallId::Length)) {
-    std::snprintf(digits, sizeof digits, "%02X", byte);
-    condition += digits;
-  }
-  return condition + "'";
+  return callId.getCallId() ? "CALLID = x'" + callId.asHexadecimal() + "'" : "CALLID IS NULL";
 }
 
 TIMESTAMP_STRUCT QRVReportTable::now() {

@@ -66,7 +66,7 @@ public:
   };
   static const Definition errorTable, progressTable;
 
-  QRVReportTable(const Definition &definition, QRVConnection &connection)
+  QRVReportTable(const Definition &definition, QRVHRXDatabaseDescr &connection)
       : ivDefinition(definition), ivTable(connection) {}
 
   // Looks the table up in the catalog and checks its columns. Only a table that passed can be used.
@@ -77,8 +77,8 @@ public:
   // them. A text is cut to the length of its column.
   bool insert(const QRVReportRow &row, const QRVInserts *inserts);
 
-  QRVConnection &connection() const { return ivTable.connection(); }
-  std::string sqlName() const;                               // "S"."T"
+  QRVHRXDatabaseDescr &connection() const { return ivTable.connection(); }
+  std::string sqlName() const { return ivTable.sqlName(); }  // "S"."T"
   static std::string sqlCondition(const QRVCallId &callId);  // CALLID = x'00..', or CALLID IS NULL
   static TIMESTAMP_STRUCT now();                             // in whole seconds
 

@@ -26,7 +26,7 @@ void QRVDMBase::resetErrorState() {
 }
 
 short QRVDMBase::setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
-                                 QRVConnection *connection) {
+                                 QRVHRXDatabaseDescr *connection) {
   if (!ivError) return QRV_ERROR;
   ivError->setDatabaseInfo(errorTable, progressTable, connection);
   return 0;

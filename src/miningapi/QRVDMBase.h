@@ -28,7 +28,7 @@ public:
 
   // These are the operations of the error object. Without one they give -2 or null.
   short setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
-                        QRVConnection *connection);
+                        QRVHRXDatabaseDescr *connection);
   short setErrorTable(const QRVString &table);
   short setProgressTable(const QRVString &table);
   short init() const;

@@ -9,6 +9,8 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
     QRVStpManager manager(rc, procedure.callName, qrvCodePageOf(server.databaseInformation), procedure.callId,
                           server.answer, procedure.connects);
     if (rc < 0) {
+      if (procedure.failedStartTrace) QRVTRACE(QRV_MODELING, QRVTRC_BASIC, procedure.failedStartTrace);
+      if (procedure.failedStartMessage) manager.exception(rc, QRV_MODELING, procedure.failedStartMessage);
       manager.stpSetSQLState();
     } else {
       work(manager);

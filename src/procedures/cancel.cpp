@@ -2,20 +2,35 @@
 // committed from this other connection, is what it finds with its next report.
 #include "QRVProcedure.h"
 
+namespace {
+
+// A task that does not run (any more) needs no cancelling: that is no error.
+short requestCancel(QRVMsg &messaging) {
+  bool isRunning = false;
+  if (messaging.itaskIsRunning(isRunning) < 0) return QRV_ERROR;
+  return isRunning ? messaging.writeProgressTable(QRV_STATUS_CANCEL) : short{0};
+}
+
+}  // namespace
+
 extern "C" QRV_EXPORT int qrv_spCancelRequest(const char *progressTable, const unsigned char *callId,
                                               const short *nulls, QRV_SERVER_BLOCK) {
-  const QRVProcedure procedure = {"qrv_spCancelRequest", "DM_cancelTask",
-                                  QRVCallId(nulls[1] < 0 ? nullptr : callId)};
+  const QRVProcedure procedure = {.entryPoint = "qrv_spCancelRequest",
+                                  .callName = "DM_cancelTask",
+                                  .callId = QRVCallId(nulls[1] < 0 ? nullptr : callId),
+                                  .failedStartMessage = qrvCannotStartMessage};
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !progressTable) return manager.exception(QRV_ERROR, QRV_MODELING, 1072);
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
+             "Calling qrv_spCancelRequest with 1. progress table " << progressTable);
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
+             "Calling qrv_spCancelRequest with 2. callid "
+                 << (procedure.callId.getCallId() ? procedure.callId.asHexadecimal() : "NULL"));
     QRVDMError &error = *manager.error();
     error.setDatabaseInfo("", progressTable, manager.getDatabaseDescr());
     if (error.initStatus(false) < 0) return manager.stpSetSQLState();
-
-    // A task that does not run (any more) needs no cancelling: that leaves no error, unlike a table that fails.
-    QRVMsg &messaging = *QRVMsg::getInstance();
-    if (messaging.itaskIsRunning()) messaging.writeProgressTable(QRV_STATUS_CANCEL);
+    if (requestCancel(*QRVMsg::getInstance()) >= 0) return;
     error.synchronizeWithKernelError();
-    if (error.getErrorMsgId() != 0) manager.stpSetSQLState();
+    manager.stpSetSQLState();
   });
 }

@@ -12,6 +12,13 @@ namespace {
 constexpr std::string_view prefix = "QRV_";
 constexpr size_t longestList = 32672;  // bytes
 
+QRVProcedure withoutDatabase(const char *entryPoint, const char *callName) {
+  return {.entryPoint = entryPoint,
+          .callName = callName,
+          .connects = QRVStpManager::WITHOUT_DATABASE,
+          .failedStartMessage = qrvCannotStartMessage};
+}
+
 // Takes "NAME=value", or a name alone, which removes its variable.
 bool changeEnvironment(std::string entry) {
   const size_t sign = entry.find('=');
@@ -24,7 +31,7 @@ bool changeEnvironment(std::string entry) {
 
 extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, const short *nulls,
                                        QRV_SERVER_BLOCK) {
-  const QRVProcedure procedure = {"qrv_spSetenv", "DM_Setenv", {}, QRVStpManager::WITHOUT_DATABASE};
+  const QRVProcedure procedure = withoutDatabase("qrv_spSetenv", "DM_Setenv");
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
     if (!std::string_view(name).starts_with(prefix)) return manager.exception(QRV_ERROR, QRV_MODELING, 1075);
@@ -35,7 +42,7 @@ extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, cons
 }
 
 extern "C" QRV_EXPORT int qrv_spGetenv(char *variables, const short *nulls, QRV_SERVER_BLOCK) {
-  const QRVProcedure procedure = {"qrv_spGetenv", "DM_Getenv", {}, QRVStpManager::WITHOUT_DATABASE};
+  const QRVProcedure procedure = withoutDatabase("qrv_spGetenv", "DM_Getenv");
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !variables) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
     std::string list;

@@ -4,6 +4,7 @@
 
 #include "QRVHRXTableDescr.h"
 #include "QRVProcedure.h"
+#include "QRVRecordText.h"
 #include "QRVSqlName.h"
 #include "QRVTrace.h"
 
@@ -12,29 +13,7 @@ namespace {
 constexpr size_t room = 153600;  // bytes of the description, as the server declares it; a NUL ends it
 
 std::string attribute(const char *name, const QRVString &value) {
-  std::string text = std::string(" ") + name + "=\"";
-  for (const char character : value.view()) {
-    switch (character) {
-      case '<':
-        text += "&lt;";
-        break;
-      case '&':
-        text += "&amp;";
-        break;
-      case '>':
-        text += "&gt;";
-        break;
-      case '\'':
-        text += "&apos;";
-        break;
-      case '"':
-        text += "&quot;";
-        break;
-      default:
-        text += character;
-    }
-  }
-  return text + "\"";
+  return std::string(" ") + name + "=\"" + qrvEscapeString(value.view()) + "\"";
 }
 
 std::string descriptionOf(const QRVString &tableName, const std::vector<QRVHRXColumnDescr> &columns) {
@@ -55,16 +34,27 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
                                               QRV_SERVER_BLOCK) {
   int result = -1;
   nulls[1] = -1;
-  const QRVProcedure procedure = {"qrv_spgetMiningData", "DM_getMiningData"};
+  const QRVProcedure procedure = {.entryPoint = "qrv_spgetMiningData",
+                                  .callName = "DM_getMiningData",
+                                  .endTraceLevel = QRVTRC_NONE,
+                                  .failedStartTrace = "Cannot create store procedure manager"};
   qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
-    if (nulls[0] < 0 || !tableName) {
+    // The trace of a call begins with its frame.
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Entering qrv_spgetMiningData");
+    const bool isNull = nulls[0] < 0 || !tableName;
+    if (isNull) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Null value found at parameter 0");
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "CCSID    : " << manager.getCodePage());
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "TableName: " << (isNull ? "" : tableName));
+    if (isNull) {
       result = 0;
       return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
     }
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Searching the columns of table " << tableName << " ...");
     QRVString schema, name;
     qrvExtractSchemaAndTableName(tableName, schema, name);
     QRVHRXTableDescr table(*manager.getDatabaseDescr());
-    if (!table.setName(schema, name) || !table.addAllColumns()) {
+    if (!table.setName(schema, name) || !table.addAllColumns() || !table.checkHasColumns()) {
+      QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Cannot use table " << tableName << "...");
       manager.error()->synchronizeWithKernelError();
       return manager.stpSetSQLState();
     }
@@ -76,5 +66,6 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
     std::memcpy(description + sizeof length, text.c_str(), text.size() + 1);
     nulls[1] = result = 0;
   });
+  if (result == 0) QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Leaving qrv_spgetMiningData");
   return result;
 }

@@ -40,6 +40,47 @@ TEST_F(QRVDBLobHandlerTest, ReadsWhatItHasWritten) {
   EXPECT_EQ(handler.readLOBIntoBuffer(qualified, QRVDBLobHandler::XMLDATA)->size(), 20'000'000u);
 }
 
+TEST_F(QRVDBLobHandlerTest, KeepsARowThatItMayNotOverwrite) {
+  const TraceFile trace(folder);
+  for (const char *bytes : {"first", "second"})
+    EXPECT_EQ(handler.writeLOBFromBuffer(locator, bytes, QRV_NO_RESULT, QRVDBLobHandler::KEEP_EXISTING), 0);
+  EXPECT_EQ(handler.readLOBIntoBuffer(locator), "first");
+  expectInOrder(
+      trace.text(),
+      {"lobId:1.50 overwrite:0\n", "Checking Table: Schema:  Table: MODELS\n", "Col. found: TASK\n",
+       R"( SQL Stmt to execute: SELECT "ID" FROM "MODELS" WHERE "ID" = ?)",
+       " Call to SQLFetch returns : 100\n", R"(INSERT INTO "MODELS" ( "ID","MODEL" ) VALUES ( ?, ? ))",
+       " Call to SQLExecute returns : 99\n", " Call to SQLFetch returns : 0\n",
+       "  Entering QRVDBLobHandler::readLOBIntoBuffer\n", " structType:0\n",
+       "    Fetch BLOB data into buffer\n", "to get lob of size: 5\n"});
+}
+
+TEST_F(QRVDBLobHandlerTest, MovesObjectsBetweenFilesAndRows) {
+  start();
+  const std::string source = folder / "source", copy = folder / "copy",
+                    bytes = std::string(20000, '\0') + "end";
+  std::ofstream(source) << bytes;
+  std::ofstream(copy) << bytes << " of an older file";
+  EXPECT_EQ(write("old"), 0);
+  EXPECT_EQ(handler.writeLOBFromFile(locator, source, QRV_DEMOGRAPHIC_CLUSTERING), 0);
+  EXPECT_EQ(handler.readLOBIntoFile(locator, copy, QRVDBLobHandler::XMLDATA), 0);
+  EXPECT_TRUE(contentOf(copy) == bytes);
+
+  // No failure harms the row or the file.
+  EXPECT_EQ(handler.writeLOBFromFile(locator, folder / "nowhere"), -2);
+  EXPECT_EQ(handler.writeLOBFromFile(locator, source + std::string(65536, 'x')), -2);
+  EXPECT_EQ(handler.readLOBIntoFile(locator, folder / "nowhere/copy"), -2);
+  EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2303);
+  EXPECT_TRUE(handler.readLOBIntoBuffer(locator) == bytes);
+  database.run("INSERT INTO MODELS (ID) VALUES (7)");
+  for (const char *id : {"8", "7"}) {  // no row, no value
+    QRVMsg::getInstance()->iresetMessage();
+    EXPECT_EQ(handler.readLOBIntoFile({"MODELS", "MODEL", "ID", id}, copy), -2);
+    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2355) << id;
+    EXPECT_TRUE(contentOf(copy) == bytes) << id;
+  }
+}
+
 TEST_F(QRVDBLobHandlerTest, LeavesCommitAndRollbackToTheCaller) {
   EXPECT_EQ(write("old"), 0);
   caller.commit(true);

@@ -102,6 +102,27 @@ TEST_F(DataCursorTest, TakesNamesAsTheyStand) {
               ElementsAre("x|2|1|2"));
 }
 
+TEST_F(DataCursorTest, FindsNamesOfAnyLengthAndWithWhiteSpaceBehindThem) {
+  const std::string question(9000, 'Q');
+  database.run("CREATE TABLE T (A INTEGER, " + question + " INTEGER)");
+  database.run("INSERT INTO T VALUES (1, 2)");
+  EXPECT_THAT(recordsOf("T\n", {{{"A\t\n"}}}), ElementsAre("1"));
+  EXPECT_EQ(cursorOver("T")->getFields().at(1)->getName().view(), question);
+}
+
+TEST_F(DataCursorTest, CountsNoMoreRecordsThanItMayDeliver) {
+  fill("T", 4);
+  const TraceFile trace(folder);
+  for (const long maximum : {0, 3, 5}) {
+    const auto cursor = cursorOver("T");
+    cursor->setMaxNbRecords(maximum);
+    EXPECT_EQ(cursor->getInputSize(), std::min(maximum, 4L));
+    EXPECT_TRUE(cursor->open() == 0 && cursor->rewind() == 0);
+  }
+  expectInOrder(trace.text(),
+                {"setInputSize() begin.", "setInputSize() end.", "open2() end.", "rewind2() end."});
+}
+
 TEST_F(DataCursorTest, RefusesWhatItCannotRead) {
   database.run("CREATE TABLE T (A INTEGER, B BLOB(9))");
   database.run("CREATE TABLE U (B BLOB(9))");

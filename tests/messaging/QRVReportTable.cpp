@@ -184,7 +184,7 @@ protected:
       start({.id = id(call), .connection = &own});
       QRVMsg &messaging = *QRVMsg::getInstance();
       EXPECT_EQ(messaging.iinitStatus("PROGRESS", false), 0);
-      isRunning = messaging.itaskIsRunning();
+      EXPECT_EQ(messaging.itaskIsRunning(isRunning), 0);
       EXPECT_EQ(isRunning ? messaging.writeProgressTable(QRV_STATUS_CANCEL) : 0, 0);
       QRVMsg::exit();
     }).join();
@@ -196,6 +196,21 @@ protected:
         "IS NULL");
   }
 };
+
+TEST_F(ProgressTest, TellsATaskThatDoesNotRunFromATableThatCannotSay) {
+  Connection own(file.c_str());
+  start({.id = id(1), .connection = &own});
+  QRVMsg &messaging = *QRVMsg::getInstance();
+  EXPECT_EQ(messaging.iinitStatus("PROGRESS", false), 0);
+  bool isRunning = true;
+  EXPECT_EQ(messaging.itaskIsRunning(isRunning), 0);
+  EXPECT_FALSE(isRunning);
+  Client other(file.c_str());
+  EXPECT_EQ(Statement(other).run("DROP TABLE PROGRESS"), SQL_SUCCESS);
+  other.commit();
+  EXPECT_EQ(messaging.itaskIsRunning(isRunning), -2);
+  QRVMsg::exit();
+}
 
 TEST_F(ProgressTest, ARunIsFramedByAStartRowAndAnEndRow) {
   const std::vector<int32_t> phases = {3051, 99998};

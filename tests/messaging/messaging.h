@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 #include "platform/cli/client.h"
@@ -32,8 +32,16 @@ private:
   std::string ivPath;
 };
 
+inline void expectInOrder(const std::string &text, std::initializer_list<std::string> pieces) {
+  size_t place = 0;
+  for (const std::string &piece : pieces) {
+    place = text.find(piece, place);
+    ASSERT_NE(place, std::string::npos) << piece;
+  }
+}
+
 // The connection of the routine's caller, or one to a file.
-class Connection : public QRVConnection {
+class Connection : public QRVHRXDatabaseDescr {
 public:
   explicit Connection(const char *file = nullptr) : ivClient(file) {
     ivHenv = ivClient.env;

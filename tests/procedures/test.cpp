@@ -1,5 +1,6 @@
-// What the procedures that run a task write into the trace. What they do is tested from SQL.
+// What the procedures write into the trace. What they do is tested from SQL.
 #include <cstring>
+#include <thread>
 
 #include "messaging/messaging.h"
 
@@ -9,6 +10,12 @@ extern "C" int qrv_sptestClasInputModelT(Text, Text, Text, Text, Text, Text, Tex
                                          const void *information);
 extern "C" int qrv_spbuildClusModelT(Text, Text, Text, Text, Text, Text, Text, Text, const short *nulls,
                                      char *sqlState, Text, Text, char *diagText, const void *information);
+extern "C" int qrv_spgetMiningData(Text, char *description, short *nulls, char *sqlState, Text, Text,
+                                   char *diagText, const void *information);
+extern "C" int qrv_spCancelRequest(Text, const unsigned char *callId, const short *nulls, char *sqlState,
+                                   Text, Text, char *diagText, const void *information);
+extern "C" int qrv_spSetenv(Text, Text, const short *nulls, char *sqlState, Text, Text, char *diagText,
+                            const void *information);
 
 namespace {
 
@@ -28,13 +35,8 @@ protected:
     unsetenv("TMPDIR");
   }
 
-  void expectTraceInOrder(std::initializer_list<const char *> lines) {
-    const std::string trace = contentOf(folder / "qrvJwTrace.log");
-    size_t place = 0;
-    for (const char *line : lines) {
-      place = trace.find(line, place);
-      ASSERT_NE(place, std::string::npos) << line;
-    }
+  void expectTraceInOrder(std::initializer_list<std::string> lines) {
+    expectInOrder(contentOf(folder / "qrvJwTrace.log"), lines);
   }
 
   const short nulls[12] = {};
@@ -60,6 +62,48 @@ TEST_F(TaskProcedureTest, AClusteringWhoseTaskIsMissingTracesItsAnswer) {
   qrv_spbuildClusModelT("DOCUMENTS", "DATA", "ID", "none", "MODELS", "MODEL", "ID", "1", nulls, sqlState, "",
                         "", diagText, information);
   expectTraceInOrder({"Could not read the task from database...12.. 38M01  E 2355: "});
+}
+
+TEST_F(TaskProcedureTest, TheDescriptionOfATableTellsItsStepsAndTheCatalogQuery) {
+  std::vector<char> clob(153604);
+  short nullsOfCall[2] = {};
+  const auto describe = [&](const char *table) {
+    return qrv_spgetMiningData(table, clob.data(), nullsOfCall, sqlState, "", "", diagText, information);
+  };
+  EXPECT_EQ(describe("DOCUMENTS"), 0);
+  EXPECT_EQ(describe("NONE"), -1);
+  EXPECT_EQ(describe(nullptr), 0);
+  std::thread([&] { EXPECT_EQ(describe("DOCUMENTS"), -1); }).join();  // without a caller's connection
+  expectTraceInOrder(
+      {"Entering qrv_spgetMiningData\n", "CCSID    : 1208\n", "TableName: DOCUMENTS\n",
+       "Searching the columns of table DOCUMENTS ...\n", "getAllColumnNames begin.\n",
+       "SELECT statement being issued:\n", "FROM SYSVYK.SYSCOLUMNS",
+       "column pColumn:ID pType:VARCHAR length:9 scale:0\n",
+       "column pColumn:DATA pType:STRUCT pUdt:DM_MININGDATA pUdtSchema:", "getAllColumnNames end.\n",
+       "Leaving qrv_spgetMiningData\n", "Cannot use table NONE...\n", "Null value found at parameter 0\n",
+       "Cannot create store procedure manager\n"});
+}
+
+TEST_F(TaskProcedureTest, ACancelRequestTellsItsArguments) {
+  const unsigned char id[19] = {0x0A, 0xF1};
+  for (const unsigned char *callId : {id, static_cast<const unsigned char *>(nullptr)})
+    qrv_spCancelRequest("PROGRESS", callId, nulls, sqlState, "", "", diagText, information);
+  expectTraceInOrder({"Calling qrv_spCancelRequest with 1. progress table PROGRESS\n",
+                      "with 2. callid 0AF1" + std::string(34, '0') + "\n", "with 2. callid NULL\n"});
+}
+
+TEST_F(TaskProcedureTest, AControlProcedureThatCannotStartSaysSoBehindTheReason) {
+  std::thread([&] {
+    qrv_spCancelRequest("PROGRESS", nullptr, nulls, sqlState, "", "", diagText, information);
+  }).join();
+  EXPECT_STREQ(sqlState, "38M01");
+  EXPECT_THAT(diagText, testing::StartsWith("E 1070: "));
+  expectInOrder(contentOf(folder / "qrvJwError.log"), {"E 1052: ", "E 1070: "});
+
+  *diagText = '\0';
+  information[65] = 999999;  // no code page
+  qrv_spSetenv("QRV_TEST", "1", nulls, sqlState, "", "", diagText, information);
+  EXPECT_THAT(diagText, testing::StartsWith("E 1070: "));
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ constexpr struct {
 } phrases[] = {
     {"FOR FETCH ONLY", ""},
     {"FOR READ ONLY", ""},
-    {". . XMLDATA ( )", ""},  // a structured value is stored as its text
+    {". . XMLDATA ( )", ""},  // a structured value is stored as its text; any other passes for one
     {"CURRENT DATE", "CURRENT_DATE"},
     {"CURRENT TIME", "CURRENT_TIME"},
     {"CURRENT TIMESTAMP", "CURRENT_TIMESTAMP"},

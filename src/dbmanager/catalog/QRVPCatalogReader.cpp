@@ -44,7 +44,7 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
 
 // ---- The answer -------------------------------------------------------------------------------------------
 
-std::optional<QRVPCatalogRows> QRVPCatalogReader::read(QRVConnection &connection,
+std::optional<QRVPCatalogRows> QRVPCatalogReader::read(QRVHRXDatabaseDescr &connection,
                                                        const QRVString &statement) const {
   const auto failed = [this](const char *text) {
     if (text) trace(text);

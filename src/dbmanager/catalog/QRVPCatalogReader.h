@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 
 // Columns count from 1. A value that is NULL, or that this dialect doesn't ask for, is empty, or 0.
 class QRVPCatalogRow {
@@ -34,7 +34,7 @@ struct QRVPCatalogReader {
   const char *notFetched = "Call to SQLFetch failed.";
 
   // Nothing when it failed, which has been raised.
-  std::optional<QRVPCatalogRows> read(QRVConnection &connection, const QRVString &statement) const;
+  std::optional<QRVPCatalogRows> read(QRVHRXDatabaseDescr &connection, const QRVString &statement) const;
   void trace(const char *text) const;
 };
 

@@ -9,7 +9,7 @@ class QRV_EXPORT QRVPDbMirelDovane : public QRVPDbManager {
 public:
   static constexpr const char *ClassName = "QRVPDbMirelDovane";
 
-  QRVPDbMirelDovane(QRVConnection &connection, const QRVPDbDialect &dialect)
+  QRVPDbMirelDovane(QRVHRXDatabaseDescr &connection, const QRVPDbDialect &dialect)
       : QRVPDbManager(connection, dialect) {}
 
   QRVString asCompatibleValue(const QRVString &value, QRVP_SQL_DATA_TYPE type) const override;

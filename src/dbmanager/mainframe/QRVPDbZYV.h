@@ -11,7 +11,8 @@ class QRV_EXPORT QRVPDbZYV : public QRVPDbManager {
 public:
   static constexpr const char *ClassName = "QRVPDbZYV";
 
-  QRVPDbZYV(QRVConnection &connection, const QRVPDbDialect &dialect) : QRVPDbManager(connection, dialect) {}
+  QRVPDbZYV(QRVHRXDatabaseDescr &connection, const QRVPDbDialect &dialect)
+      : QRVPDbManager(connection, dialect) {}
 
   // ---- Expressions and the catalog (QRVPDbZYV.cpp) --------------------------------------------------------
   QRVString asSQLConstant(const QRVString &value, QRVP_SQL_DATA_TYPE type = QRVP_NONE) const override;

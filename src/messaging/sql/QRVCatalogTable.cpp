@@ -1,7 +1,52 @@
 #include "QRVCatalogTable.h"
 
+#include "QRVMsg.h"
 #include "QRVSqlName.h"
 #include "QRVStatement.h"
+#include "QRVTrace.h"
+
+namespace {
+
+// The first release whose catalog knows user-defined types and table spaces.
+constexpr std::string_view secondCatalog = "02.01.0000";
+
+// A question to the catalog, with its records in the trace.
+class CatalogQuery : public QRVStatement {
+public:
+  CatalogQuery(QRVHRXDatabaseDescr &connection, const char *operation, const std::string &text)
+      : QRVStatement(connection, "SELECT"), ivOperation(operation) {
+    trace("begin.");
+    if (hasFailed()) {
+      trace("SQLAllocStmt", " failed.");
+      return;
+    }
+    trace("SELECT statement being issued:");
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {text});
+    execute(text);
+  }
+
+  // Of the current row, however long it is. NULL is the empty text.
+  QRVString text(SQLUSMALLINT column) { return getData(column, SQL_C_CHAR).value_or("").c_str(); }
+
+  bool end() const {
+    if (!hasFailed()) trace("end.");
+    return !hasFailed();
+  }
+
+private:
+  void trace(const char *step, const char *outcome = "") const {
+    if (!QRVTrace::isEnabled(QRV_DATA_ACCESS, QRVTRC_BASIC)) return;
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099,
+                  {std::string("QRVHRXTableDescrCS::") + ivOperation + " " + step + outcome});
+  }
+  void traceCall(const char *name, SQLRETURN result, size_t) const final {
+    if (result != SQL_SUCCESS && result != SQL_NO_DATA_FOUND) trace(name, " failed.");
+  }
+
+  const char *ivOperation;
+};
+
+}  // namespace
 
 void QRVCatalogTable::setName(const QRVString &name) {
   QRVString schema;
@@ -22,7 +67,8 @@ std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() cons
   const std::string owner = asSQLConstantName(ivSchema).c_str(), table = asSQLConstantName(ivTable).c_str();
   const std::string ofTable = "C.TBCREATOR = '" + owner + "' AND C.TBNAME = '" + table + "'";
   std::string text;
-  if (ivConnection.hasUserDefinedTypes()) {
+  const bool knowsUdts = ivConnection.isAtLeast(secondCatalog);
+  if (knowsUdts) {
     text =
         "SELECT C.COLNO, C.NAME, C.COLTYPE, C.LENGTH, C.SCALE, C.NULLS, C.TYPENAME, C.TYPESCHEMA"
         " FROM SYSVYK.SYSCOLUMNS C WHERE " +
@@ -42,23 +88,63 @@ std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() cons
         ofTable + " ORDER BY 1 FOR FETCH ONLY";
   }
 
-  char name[129] = "", type[129] = "", nulls[2] = "", udtName[129] = "", udtSchema[129] = "";
   int32_t length = 0;
   int16_t scale = 0;
-  QRVStatement select(ivConnection, "SELECT");
-  bool isBound = select.execute(text) && select.bindColumn(2, name) && select.bindColumn(3, type) &&
-                 select.bindColumn(4, length) && select.bindColumn(5, scale) && select.bindColumn(6, nulls);
-  if (ivConnection.hasUserDefinedTypes())
-    isBound = isBound && select.bindColumn(7, udtName) && select.bindColumn(8, udtSchema);
+  CatalogQuery select(ivConnection, "getAllColumnNames", text);
+  const bool isBound = select.bindColumn(4, length) && select.bindColumn(5, scale);
 
   std::vector<QRVCatalogColumn> columns;
   while (isBound && select.fetch()) {
-    QRVCatalogColumn column{name, type, length, scale, nulls[0] == 'Y', udtName, udtSchema};
+    QRVCatalogColumn column{select.text(2), select.text(3), length, scale, select.text(6) == "Y", {}, {}};
     column.type.stripTrailingBlanks();
-    column.udtSchema.stripTrailingBlanks();
-    if (column.udtSchema == "SYSVYK") column.udtName = column.udtSchema = "";  // the server's own types
+    if (knowsUdts) {
+      column.udtName = select.text(7);
+      column.udtSchema = select.text(8).stripTrailingBlanks();
+    }
+    const bool isBuiltIn = column.udtSchema == "SYSVYK";
+    if (isBuiltIn) column.udtName = column.udtSchema = "";
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
+             "column pColumn:" << column.name << " pType:" << column.type
+                               << (isBuiltIn ? QRVString()
+                                             : " pUdt:" + column.udtName + " pUdtSchema:" + column.udtSchema)
+                               << " length:" << length << " scale:" << scale);
     columns.push_back(std::move(column));
   }
-  if (select.hasFailed()) return std::nullopt;
+  if (!select.end()) return std::nullopt;
   return columns;
+}
+
+std::vector<QRVCatalogColumn> QRVCatalogTable::lookUp(const QRVString &name) {
+  setName(name);
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Checking Table: Schema: " << ivSchema << " Table: " << ivTable);
+  std::optional<std::vector<QRVCatalogColumn>> columns = setSchema() ? readColumns() : std::nullopt;
+  if (!columns) return {};
+  for (const QRVCatalogColumn &column : *columns)
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Col. found: " << column.name);
+  return std::move(*columns);
+}
+
+bool QRVCatalogTable::getTableInfo(bool &exists) {
+  const bool knowsSpaces = ivConnection.isAtLeast(secondCatalog);
+  const QRVString text = QRVString(knowsSpaces ? " SELECT TYPE, TBSPACE" : " SELECT  TYPE") +
+                         "    FROM SYSVYK.SYSTABLES   WHERE NAME    = '" + asSQLConstantName(ivTable) +
+                         "'    AND   CREATOR = '" + asSQLConstantName(ivSchema) + "' FOR FETCH ONLY  ";
+  ivTableSpace = "";
+  CatalogQuery select(ivConnection, "getTableInfo", text.c_str());
+  exists = select.fetch();
+  if (!exists) return !select.hasFailed();
+  ivTableType = *select.text(1).c_str();
+  if (knowsSpaces) ivTableSpace = select.text(2);
+  return select.end();
+}
+
+std::string QRVCatalogTable::sqlName() const {
+  return asSQLIdentifier(ivSchema, ivTable).c_str();
+}
+
+std::string QRVCatalogTable::deleteStatement(const std::optional<QRVString> &condition) const {
+  std::string text = "DELETE FROM " + sqlName() + " ";
+  if (condition) text.append(" WHERE ").append(condition->view());
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "DELETE statement being issued: " << text);
+  return text;
 }

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 
 struct QRVCatalogColumn {
   QRVString name;
@@ -19,7 +19,7 @@ struct QRVCatalogColumn {
 
 class QRV_EXPORT QRVCatalogTable {
 public:
-  explicit QRVCatalogTable(QRVConnection &connection) : ivConnection(connection) {}
+  explicit QRVCatalogTable(QRVHRXDatabaseDescr &connection) : ivConnection(connection) {}
 
   // TABLE or SCHEMA.TABLE. Without a schema the table keeps the one that it has.
   void setName(const QRVString &name);
@@ -27,15 +27,31 @@ public:
   // upper case. Returns false when the server cannot tell the name.
   bool setSchema();
 
-  QRVConnection &connection() const { return ivConnection; }
+  QRVHRXDatabaseDescr &connection() const { return ivConnection; }
   const QRVString &schema() const { return ivSchema; }
   const QRVString &table() const { return ivTable; }
 
   // All columns in the order of the table: empty for a table that doesn't exist, nothing when the catalog
   // cannot be read, which has been reported.
   std::optional<std::vector<QRVCatalogColumn>> readColumns() const;
+  // Names the table and reads its columns, for those who check a table of the user. There are none when it does
+  // not exist, or cannot be looked up.
+  std::vector<QRVCatalogColumn> lookUp(const QRVString &name);
+
+  // Reads type and table space. That there is no such table is no failure.
+  bool getTableInfo(bool &exists);
+  char tableType() const { return ivTableType; }                // 'T' a table, 'V' a view
+  const QRVString &tableSpace() const { return ivTableSpace; }  // empty where the server has none
+
+  std::string sqlName() const;  // "S"."T"
+  // The condition is SQL of the caller; without one all rows go.
+  std::string deleteStatement(const std::optional<QRVString> &condition) const;
 
 protected:
-  QRVConnection &ivConnection;
+  QRVHRXDatabaseDescr &ivConnection;
   QRVString ivSchema, ivTable;
+
+private:
+  char ivTableType = 0;
+  QRVString ivTableSpace;
 };

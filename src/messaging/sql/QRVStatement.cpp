@@ -27,12 +27,12 @@ struct ArgumentOf {
 
 }  // namespace
 
-QRVStatement::QRVStatement(QRVConnection &connection, const char *name)
+QRVStatement::QRVStatement(QRVHRXDatabaseDescr &connection, const char *name)
     : ivConnection(connection), ivName(name) {
   const SQLRETURN result = SQLAllocHandle(SQL_HANDLE_STMT, connection.getHdbc(), &ivHandle);
   if (result == SQL_SUCCESS) return;
   ivHandle = 0;
-  connection.getSqlErrorMsg();
+  connection.reportFailure();
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MINIMUM,
            "Allocation of " << ivName << " statement handle failed (sqlrc = " << result
                             << ", hdbc = " << connection.getHdbc() << ")");
@@ -45,7 +45,7 @@ void QRVStatement::drop() {
 
 bool QRVStatement::check(SQLRETURN result, const std::string &step) {
   if (result == SQL_SUCCESS) return true;
-  ivConnection.getSqlErrorMsg(ivHandle);
+  ivConnection.reportFailure(ivHandle);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MINIMUM,
            step << " statement failed (sqlrc = " << result << ", hstmt = " << ivHandle << ")");
   drop();
@@ -53,7 +53,8 @@ bool QRVStatement::check(SQLRETURN result, const std::string &step) {
 }
 
 bool QRVStatement::prepare(const std::string &text) {
-  return ivHandle && check(SQLPrepare(ivHandle, text.c_str(), SQL_NTS), "Preparation of " + ivName);
+  return ivHandle &&
+         check(called("SQLPrepare", SQLPrepare(ivHandle, text.c_str(), SQL_NTS)), "Preparation of " + ivName);
 }
 
 bool QRVStatement::bind(std::vector<QRVSqlParameter> parameters) {
@@ -64,28 +65,29 @@ bool QRVStatement::bind(std::vector<QRVSqlParameter> parameters) {
     const Argument argument = std::visit(ArgumentOf(), value);
     ivIndicators[i] = argument.indicator;
     const SQLINTEGER bufferSize = type.cType == SQL_C_CHAR ? size + 1 : size;
-    if (!ivHandle ||
-        !check(SQLBindParameter(ivHandle, i + 1, SQL_PARAM_INPUT, type.cType, type.sqlType, size, scale,
-                                const_cast<void *>(argument.address), bufferSize, &ivIndicators[i]),
-               "Binding of parameter " + std::to_string(i + 1) + " to " + ivName)) {
-      return false;
-    }
+    if (!ivHandle) return false;
+    const SQLRETURN result =
+        SQLBindParameter(ivHandle, i + 1, SQL_PARAM_INPUT, type.cType, type.sqlType, size, scale,
+                         const_cast<void *>(argument.address), bufferSize, &ivIndicators[i]);
+    traceCall("SQLBindParameter", result, ivParameters.size() > 1 ? i + 1 : 0);
+    if (!check(result, "Binding of parameter " + std::to_string(i + 1) + " to " + ivName)) return false;
   }
   return true;
 }
 
 bool QRVStatement::execute() {
-  return ivHandle && executed(SQLExecute(ivHandle));
+  return ivHandle && executed(called("SQLExecute", SQLExecute(ivHandle)));
 }
 
 bool QRVStatement::execute(const std::string &text) {
-  return ivHandle && executed(SQLExecDirect(ivHandle, text.c_str(), SQL_NTS));
+  return ivHandle && executed(called("SQLExecDirect", SQLExecDirect(ivHandle, text.c_str(), SQL_NTS)));
 }
 
 bool QRVStatement::executed(SQLRETURN result) {
   void *object = nullptr;
   while (result == SQL_NEED_DATA) {
-    result = SQLParamData(ivHandle, &object);  // which also tells that the object before is complete
+    // This also tells that the object before is complete.
+    result = called("SQLParamData", SQLParamData(ivHandle, &object));
     if (result == SQL_NEED_DATA) result = send(*static_cast<const QRVLargeObject *>(object));
   }
   ivFoundRows = result != SQL_NO_DATA_FOUND;
@@ -98,7 +100,8 @@ bool QRVStatement::executed(SQLRETURN result) {
 SQLRETURN QRVStatement::send(const QRVLargeObject &object) {
   for (std::string_view rest = object.bytes; !rest.empty();) {
     const std::string_view piece = rest.substr(0, PieceSize);
-    const SQLRETURN result = SQLPutData(ivHandle, piece.data(), static_cast<SQLINTEGER>(piece.size()));
+    const SQLRETURN result =
+        called("SQLPutData", SQLPutData(ivHandle, piece.data(), static_cast<SQLINTEGER>(piece.size())));
     if (result != SQL_SUCCESS) return result;
     rest.remove_prefix(piece.size());
   }
@@ -112,13 +115,13 @@ int32_t QRVStatement::rowCount() {
 }
 
 bool QRVStatement::bindColumn(SQLUSMALLINT column, SQLSMALLINT type, void *value, SQLINTEGER size) {
-  return ivHandle && check(SQLBindCol(ivHandle, column, type, value, size, nullptr),
+  return ivHandle && check(called("SQLBindCol", SQLBindCol(ivHandle, column, type, value, size, nullptr)),
                            "Execution of Binding Column on " + ivName);
 }
 
 bool QRVStatement::fetch() {
   if (!ivHandle) return false;
-  const SQLRETURN result = SQLFetch(ivHandle);
+  const SQLRETURN result = called("SQLFetch", SQLFetch(ivHandle));
   return result != SQL_NO_DATA_FOUND && check(result, "Execution of Fetching Result on " + ivName);
 }
 
@@ -140,6 +143,7 @@ std::optional<std::string> QRVStatement::getData(SQLUSMALLINT column, SQLSMALLIN
     const SQLRETURN result =
         SQLGetData(ivHandle, column, type, value.data() + read, static_cast<SQLINTEGER>(room), &left);
     const bool hasMore = result == SQL_SUCCESS_WITH_INFO && left > static_cast<SQLINTEGER>(room - end);
+    traceCall("SQLGetData", hasMore ? SQLRETURN(SQL_SUCCESS) : result, read == 0 ? 1 : 2);
     if (!hasMore && !check(result, "Reading a value of " + ivName)) break;
     if (left < 0) break;
     value.resize(read + left + (hasMore ? end : 0));

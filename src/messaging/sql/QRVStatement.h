@@ -1,5 +1,5 @@
 // One SQL statement on a connection. A step that fails is reported here and nowhere else: the server's
-// diagnostics become a message, the trace names the step, and every later step answers false at once. So a
+// diagnostics become an error, the trace names the step, and every later step answers false at once. So a
 // caller writes
 //
 //   QRVStatement insert(connection, "INSERT");
@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "QRVCallId.h"
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 
 // Bytes of any number, which the server asks for piece by piece. They stay the caller's.
 struct QRVLargeObject {
@@ -42,7 +42,7 @@ struct QRVSqlParameter {
 class QRV_EXPORT QRVStatement {
 public:
   // The name, such as "INSERT", stands for the statement in the trace.
-  QRVStatement(QRVConnection &connection, const char *name);
+  QRVStatement(QRVHRXDatabaseDescr &connection, const char *name);
   virtual ~QRVStatement() { drop(); }
   QRVStatement(const QRVStatement &) = delete;
   QRVStatement &operator=(const QRVStatement &) = delete;
@@ -69,14 +69,21 @@ public:
 
 protected:
   // Takes over a handle; 0 when none could be had, which has been reported.
-  QRVStatement(QRVConnection &connection, const char *name, SQLHANDLE handle)
+  QRVStatement(QRVHRXDatabaseDescr &connection, const char *name, SQLHANDLE handle)
       : ivConnection(connection), ivHandle(handle), ivName(name) {}
 
   // Reports a result that is no success, and ends the statement.
   virtual bool check(SQLRETURN result, const std::string &step);
   void drop();
+  // Hears the result of each call of the interface, such as "SQLFetch", for a trace of its own. The number tells
+  // calls of one name apart: it is that of one of several parameters, or of a piece of a value; else 0.
+  virtual void traceCall(const char * /*name*/, SQLRETURN /*result*/, size_t /*number*/) const {}
+  SQLRETURN called(const char *name, SQLRETURN result, size_t number = 0) const {
+    traceCall(name, result, number);
+    return result;
+  }
 
-  QRVConnection &ivConnection;
+  QRVHRXDatabaseDescr &ivConnection;
   SQLHANDLE ivHandle = 0;
 
 private:

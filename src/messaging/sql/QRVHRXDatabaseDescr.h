@@ -8,17 +8,17 @@
 #include "QRVString.h"
 #include "hrxcli.h"
 
-class QRV_EXPORT QRVConnection {
+class QRV_EXPORT QRVHRXDatabaseDescr {
 public:
-  QRVConnection(const QRVConnection &) = delete;
-  QRVConnection &operator=(const QRVConnection &) = delete;
+  QRVHRXDatabaseDescr(const QRVHRXDatabaseDescr &) = delete;
+  QRVHRXDatabaseDescr &operator=(const QRVHRXDatabaseDescr &) = delete;
 
   SQLHANDLE getHdbc() const { return ivHdbc; }
   // The name that the schema of unqualified tables comes from; empty when the connection was made without
   // one.
   const QRVString &userId() const { return ivUserId; }
-  // The catalog of servers before release 2.1 knows no user-defined types.
-  bool hasUserDefinedTypes() const { return ivDbProdRelease >= QRVString("02.01.0000"); }
+  // Whether the server has this release, such as "02.01.0000", or a later one.
+  bool isAtLeast(std::string_view release) const { return ivDbProdRelease.view() >= release; }
 
   // The connected user in upper case, as the schema of tables without one. Nothing when the server cannot
   // tell, which has been reported.
@@ -43,6 +43,9 @@ public:
   // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives
   // the SQLSTATE.
   short getSqlErrorMsg(SQLHANDLE statement = 0, QRVString *sqlState = nullptr);
+  // The same for a call whose failure ends an operation: always as an error, or the failure would reach the
+  // caller of the routine as a warning.
+  short reportFailure(SQLHANDLE statement = 0);
   // The same diagnostics for those who raise messages of their own.
   struct Diagnostics {
     SQLRETURN result;  // SQL_SUCCESS when there are any
@@ -51,8 +54,8 @@ public:
   Diagnostics readDiagnostics(SQLHANDLE statement = 0);
 
 protected:
-  QRVConnection() = default;
-  ~QRVConnection() = default;
+  QRVHRXDatabaseDescr() = default;
+  ~QRVHRXDatabaseDescr() = default;
 
   SQLHANDLE ivHenv = 0;
   SQLHANDLE ivHdbc = 0;
@@ -62,6 +65,7 @@ protected:
 
 private:
   bool endUnitOfWork(SQLUSMALLINT completion, const char *operation);
+  static short raise(const Diagnostics &diagnostics, short severity);
 
   SQLHANDLE ivUndo = 0;  // while there is a savepoint: the statement that goes back to it
 };

@@ -1,4 +1,4 @@
-#include "QRVConnection.h"
+#include "QRVHRXDatabaseDescr.h"
 
 #include <cstdio>
 #include <utility>
@@ -7,16 +7,16 @@
 #include "QRVStatement.h"
 #include "QRVTrace.h"
 
-SQLRETURN QRVConnection::transact(SQLUSMALLINT completion) {
+SQLRETURN QRVHRXDatabaseDescr::transact(SQLUSMALLINT completion) {
   const SQLRETURN result = SQLTransact(ivHenv, ivHdbc, completion);
   // A savepoint ends with its unit of work.
   if (result == SQL_SUCCESS && ivUndo) SQLFreeStmt(std::exchange(ivUndo, 0), SQL_DROP);
   return result;
 }
 
-bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
+bool QRVHRXDatabaseDescr::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
   const bool done = transact(completion) == SQL_SUCCESS;
-  if (!done) getSqlErrorMsg();
+  if (!done) reportFailure();
   char step[80];  // work that is committed must not fail for lack of memory afterwards
   std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s", operation,
                 done ? "executed." : "SQLTansact failed.");
@@ -24,7 +24,7 @@ bool QRVConnection::endUnitOfWork(SQLUSMALLINT completion, const char *operation
   return done;
 }
 
-bool QRVConnection::commit(bool force) {
+bool QRVHRXDatabaseDescr::commit(bool force) {
   if (ivCallerConnection && !force) return true;
   try {
     if (endUnitOfWork(SQL_COMMIT, "commit")) return true;
@@ -36,15 +36,15 @@ bool QRVConnection::commit(bool force) {
   return false;
 }
 
-bool QRVConnection::rollback() {
+bool QRVHRXDatabaseDescr::rollback() {
   return ivCallerConnection || endUnitOfWork(SQL_ROLLBACK, "rollback");
 }
 
 // The way back is prepared first: it has to work when memory is gone.
-bool QRVConnection::setSavepoint() {
+bool QRVHRXDatabaseDescr::setSavepoint() {
   SQLHANDLE undo = 0;
   if (SQLAllocHandle(SQL_HANDLE_STMT, ivHdbc, &undo) != SQL_SUCCESS) {
-    getSqlErrorMsg();
+    reportFailure();
     return false;
   }
   if (SQLExecDirect(undo, "SAVEPOINT QRV", SQL_NTS) == SQL_SUCCESS &&
@@ -52,19 +52,19 @@ bool QRVConnection::setSavepoint() {
     ivUndo = undo;
     return true;
   }
-  getSqlErrorMsg(undo);
+  reportFailure(undo);
   SQLFreeStmt(undo, SQL_DROP);
   return false;
 }
 
-bool QRVConnection::releaseSavepoint() {
+bool QRVHRXDatabaseDescr::releaseSavepoint() {
   if (!ivUndo || !QRVStatement(*this, "RELEASE").execute("RELEASE SAVEPOINT QRV")) return false;
   SQLFreeStmt(std::exchange(ivUndo, 0), SQL_DROP);
   return true;
 }
 
 // A server that cannot write ends the whole unit of work, and the savepoint with it: nothing is left to undo then.
-bool QRVConnection::undoToSavepoint() noexcept {
+bool QRVHRXDatabaseDescr::undoToSavepoint() noexcept {
   if (!ivUndo) return true;
   if (SQLExecute(ivUndo) == SQL_SUCCESS) {
     SQLExecDirect(ivUndo, "RELEASE SAVEPOINT QRV", SQL_NTS);
@@ -81,11 +81,11 @@ bool QRVConnection::undoToSavepoint() noexcept {
   return true;
 }
 
-std::optional<QRVString> QRVConnection::currentUser() {
+std::optional<QRVString> QRVHRXDatabaseDescr::currentUser() {
   char user[129] = "";
   SQLSMALLINT length = 0;
   if (SQLGetInfo(ivHdbc, SQL_USER_NAME, user, sizeof user, &length) != SQL_SUCCESS) {
-    getSqlErrorMsg();
+    reportFailure();
     return std::nullopt;
   }
   for (char &character : user)
@@ -93,7 +93,7 @@ std::optional<QRVString> QRVConnection::currentUser() {
   return QRVString(user);
 }
 
-QRVConnection::Diagnostics QRVConnection::readDiagnostics(SQLHANDLE statement) {
+QRVHRXDatabaseDescr::Diagnostics QRVHRXDatabaseDescr::readDiagnostics(SQLHANDLE statement) {
   char state[6] = "", text[1024] = "";
   SQLINTEGER nativeError = 0;
   SQLSMALLINT length = 0;
@@ -103,15 +103,21 @@ QRVConnection::Diagnostics QRVConnection::readDiagnostics(SQLHANDLE statement) {
   return {result == SQL_SUCCESS_WITH_INFO ? SQLRETURN(SQL_SUCCESS) : result, state, text};
 }
 
-short QRVConnection::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
-  const auto [result, state, text] = readDiagnostics(statement);
-  if (sqlState) *sqlState = state;
+short QRVHRXDatabaseDescr::getSqlErrorMsg(SQLHANDLE statement, QRVString *sqlState) {
+  const Diagnostics diagnostics = readDiagnostics(statement);
+  if (sqlState) *sqlState = diagnostics.sqlState;
+  const bool isWarning = diagnostics.sqlState == "01004" || diagnostics.sqlState == "01S01";
+  return raise(diagnostics, isWarning ? QRV_WARNING : QRV_ERROR);
+}
 
-  switch (result) {
-    case SQL_SUCCESS: {
-      const bool isWarning = state == "01004" || state == "01S01";
-      return QRVMsg::exception(isWarning ? QRV_WARNING : QRV_ERROR, QRV_DATA_ACCESS, 2303, {state, text});
-    }
+short QRVHRXDatabaseDescr::reportFailure(SQLHANDLE statement) {
+  return raise(readDiagnostics(statement), QRV_ERROR);
+}
+
+short QRVHRXDatabaseDescr::raise(const Diagnostics &diagnostics, short severity) {
+  switch (diagnostics.result) {
+    case SQL_SUCCESS:
+      return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2303, {diagnostics.sqlState, diagnostics.text});
     case SQL_ERROR:
       return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1283);
     case SQL_INVALID_HANDLE:

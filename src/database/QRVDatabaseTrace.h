@@ -1,0 +1,19 @@
+// The steps of the database access in the trace.
+#pragma once
+
+#include <sstream>
+
+#include "QRVMsg.h"
+#include "QRVTrace.h"
+
+// One record of all the pieces. It is built only when it is written, and never throws.
+template <class... Pieces>
+void qrvTraceStep(const Pieces &...pieces) {
+  if (!QRVTrace::isEnabled(QRV_DATA_ACCESS, QRVTRC_BASIC)) return;
+  try {
+    std::ostringstream text;
+    (text << ... << pieces);
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {text.str()});
+  } catch (const std::bad_alloc &) {
+  }
+}

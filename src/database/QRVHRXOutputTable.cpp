@@ -1,0 +1,164 @@
+// A table that is to receive rows. The database manager sends the statements; here it is decided what the new table
+// takes from the one that it is based on:
+//
+//   based on a table ...      place and partitioning key                       indexes
+//   in the same database      the manager looks them up                        those that its columns allow
+//   in another database       read there, else the key of the replaced table   all, if it has none yet
+//   or on none                those of the replaced table                      its own list, likewise
+#include <algorithm>
+
+#include "QRVDataInput.h"
+#include "QRVDatabaseTrace.h"
+#include "QRVHRXTableDescr.h"
+#include "QRVPOperation.h"
+
+namespace {
+
+QRV_PARTITION_OPTION byKeyIf(bool hasKey) {
+  return hasKey ? QRV_PARTITION_BY_KEY : QRV_PARTITION_NONE;
+}
+
+}  // namespace
+
+// ---- The table --------------------------------------------------------------------------------------------
+
+bool QRVHRXTableDescr::createTablePDb(QRVHRXTableDescr &basedOn) {
+  QRVPTableInfo table = beginCreation();
+  const short rc =
+      isInDatabaseOf(basedOn) ? createLikeNeighbour(table, basedOn) : createLikeForeign(table, basedOn);
+  return endCreation(table, rc);
+}
+
+bool QRVHRXTableDescr::createTablePDb(const QRVDataInput &input) {
+  QRVPTableInfo table = beginCreation();
+  Names fields;
+  for (const QRVField *field : input.getFields()) fields.push_back(field->getName());
+  const QRV_PARTITION_OPTION partitioning = byKeyIf(exists() && outPartKeyInInputTable(fields));
+  const short rc = manager().createTable(table, ivColumns, outputOption(), partitioning, "", commits());
+  return endCreation(table, rc);
+}
+
+QRVPTableInfo QRVHRXTableDescr::beginCreation() {
+  qrvTraceStep("Begin QRVHRXTableDescr::createTablePDb");
+  ivCatalog.clear();
+  return {.name = ivTable,
+          .schema = ivSchema,
+          .type = 'T',
+          .tablespace = ivCreateTableSpace,
+          .database = ivCreateDatabase};
+}
+
+// The rows that follow need no log, up to the next commit.
+bool QRVHRXTableDescr::endCreation(const QRVPTableInfo &table, short rc) {
+  if (rc >= 0 && manager().dialect().supportsActivateNLI) rc = manager().activateNotLoggedInitially(table);
+  qrvTraceStep("End QRVHRXTableDescr::createTablePDb, returncode: ");
+  qrvTraceStep(rc);
+  return rc >= 0;
+}
+
+// When the catalog cannot tell, the creation fails on the same question.
+bool QRVHRXTableDescr::exists() {
+  short rc = 0;
+  return manager().queryTable(rc, ivTable, ivSchema, false);
+}
+
+short QRVHRXTableDescr::defineColumns(QRVPDbManager::Columns &definitions) {
+  for (const QRVHRXColumnDescr &column : ivColumns)
+    if (manager().asColumnInfo(definitions.emplace_back(), column) < 0) return QRV_ERROR;
+  return 0;
+}
+
+short QRVHRXTableDescr::createLikeNeighbour(QRVPTableInfo &table, const QRVHRXTableDescr &basedOn) {
+  QRVPDbManager::Columns columns;
+  if (defineColumns(columns) < 0) return QRV_ERROR;
+  return manager().createTable(table, columns, basedOn.ivSchema, basedOn.ivTable, outputOption(),
+                               QRV_PARTITION_BY_KEY, "", commits());
+}
+
+short QRVHRXTableDescr::createLikeForeign(QRVPTableInfo &table, QRVHRXTableDescr &basedOn) {
+  QRVPDbManager::Columns columns;
+  if (defineColumns(columns) < 0) return QRV_ERROR;
+
+  short rc = 0;
+  QRVPDbManager &foreign = basedOn.manager();
+  QRVPTableInfo model;
+  const bool isFound = foreign.queryTable(rc, model, basedOn.ivTable, basedOn.ivSchema, false);
+  if (rc < 0) return rc;
+  if (!isFound) return qrvpError(4792, {basedOn.ivSchema, basedOn.ivTable});
+  QRVPTableSpaceInfo space;
+  space.name = model.tablespace;
+  space.database = model.database;
+
+  QRVPIndexInfo key;
+  bool hasKey = false;
+  if (manager().dialect().supportsPartitioning) {
+    const bool bringsKey = foreign.dialect().supportsPartitioning && model.isPartitioned;
+    if (bringsKey && foreign.getPartitioningKey(model, key, false) < 0) return QRV_ERROR;
+    hasKey = bringsKey || (exists() && outPartKeyInInputTable(basedOn.ivColumns));
+  }
+  return manager().createTable(table, columns, key, space, outputOption(), byKeyIf(hasKey), "", commits());
+}
+
+// ---- Its indexes ------------------------------------------------------------------------------------------
+
+bool QRVHRXTableDescr::createIndexPDb(QRVHRXTableDescr *basedOn) {
+  qrvTraceStep("QRVHRXTableDescr::createIndexPDb begin.");
+  const bool done = copyIndexes(basedOn);
+  qrvTraceStep("QRVHRXTableDescr::createIndexPDb end ");
+  return done;
+}
+
+bool QRVHRXTableDescr::copyIndexes(QRVHRXTableDescr *basedOn) {
+  short rc = 0;
+  QRVPTableInfo table;
+  if (!manager().queryTable(rc, table, ivTable, ivSchema, false)) return rc >= 0;
+  if (basedOn && isInDatabaseOf(*basedOn)) {
+    return manager().alterTable(table, namesOf(ivColumns), basedOn->ivSchema, basedOn->ivTable,
+                                outputOption(), commits()) == 0;
+  }
+
+  QRVPDbManager::Indexes indexes;
+  if (manager().getIndexes(indexes, ivTable, ivSchema, false) < 0) return false;
+  if (!indexes.empty()) return true;
+  if (!basedOn) return createIndexes(table, ivIndexes);
+  return basedOn->manager().getIndexes(indexes, basedOn->ivTable, basedOn->ivSchema, false) >= 0 &&
+         createIndexes(table, std::move(indexes));
+}
+
+// Each one is tried. An index that the server refuses takes those before it along, with the rollback.
+bool QRVHRXTableDescr::createIndexes(const QRVPTableInfo &table, QRVPDbManager::Indexes indexes) {
+  bool done = true;
+  Names taken;
+  for (QRVPIndexInfo &index : indexes) {
+    if (manager().createIndex(table, index, taken) >= 0) continue;
+    // A table is of use without its indexes: the warning takes the place of the error.
+    if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->itolerateError();
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2321, {index.name, ivSchema, ivTable});
+    done = false;
+  }
+  return done;
+}
+
+// ---- Appending --------------------------------------------------------------------------------------------
+
+bool QRVHRXTableDescr::checkForAppend() {
+  QRVPDbManager::Columns existing;
+  if (manager().getColumnDefs(existing, ivTable, ivSchema, false) < 0) return false;
+  if (existing.size() < ivColumns.size()) {
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2323, {ivSchema, ivTable});
+    return false;
+  }
+  for (const QRVHRXColumnDescr &column : ivColumns) {
+    if (std::ranges::find(existing, column.name, &QRVPColumnInfo::name) != existing.end()) continue;
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2325, {column.name, ivSchema, ivTable});
+    return false;
+  }
+  for (const QRVPColumnInfo &column : existing) {
+    if (column.isNullable ||
+        std::ranges::find(ivColumns, column.name, &QRVHRXColumnDescr::name) != ivColumns.end())
+      continue;
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2326, {column.name, ivSchema, ivTable});
+    return false;
+  }
+  return true;
+}

@@ -1,0 +1,107 @@
+#include "QRVHRXDatabaseDescrCS.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include "QRVBuffer.h"
+#include "QRVStatement.h"
+#include "QRVUNLS.h"
+#include "messaging/messaging.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+class DatabaseDescrTest : public MessagingTest {
+protected:
+  DatabaseDescrTest() { start(); }
+
+  static std::unique_ptr<QRVHRXDatabaseDescrCS> create(const std::string &text) {
+    std::istringstream stream(text);
+    QRVBuffer in(stream);
+    return QRVHRXDatabaseDescrCS::create(in);
+  }
+  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
+
+  const TraceFile trace{folder};
+};
+
+TEST_F(DatabaseDescrTest, TakesTheLoginNameWhereTheTextNamesNoUser) {
+  const auto own = create("dbname " + file + " end-of-database-setting");
+  ASSERT_TRUE(own);
+  EXPECT_EQ(own->userId(), getpwuid(getuid())->pw_name);
+  EXPECT_TRUE(QRVDatabaseUse(*own));
+}
+
+TEST_F(DatabaseDescrTest, RefusesKeywordsThatAreMissingOrOutOfOrder) {
+  const std::pair<const char *, const char *> cases[] = {
+      {"DBNAME D end-of-database-setting", "DBNAME; expected: dbname"},
+      {"dbname D password 1 2\nuserid U end-of-database-setting",
+       "userid; expected: end-of-database-setting"},
+      {"dbname end-of-database-setting", "; expected: end-of-database-setting"},
+      {"dbname D password", "; expected: end-of-database-setting"},
+  };
+  for (const auto &[text, message] : cases) {
+    QRVMsg::getInstance()->iresetMessage();
+    EXPECT_FALSE(create(text)) << text;
+    EXPECT_THAT(currentError(), testing::AllOf(StartsWith("E 2001: "), testing::EndsWith(message))) << text;
+  }
+}
+
+// The small server knows only the user of the process.
+TEST_F(DatabaseDescrTest, SendsTheUserWithAPasswordAndNeverShowsThat) {
+  const auto connects = [&](const std::string &user, const std::string &passwordLine) {
+    const auto own =
+        create("dbname " + file + "\nuserid " + user + "\n" + passwordLine + "\nend-of-database-setting");
+    return own && QRVDatabaseUse(*own);
+  };
+  const std::string scrambled = QRVUNLS::encodeNLS("top secret").c_str();
+  EXPECT_TRUE(connects("STRANGER", ""));
+  EXPECT_TRUE(connects(database.schema(), "password " + scrambled));
+  EXPECT_FALSE(connects("STRANGER", "password " + scrambled));
+  EXPECT_FALSE(connects("STRANGER", "password top secret"));  // not scrambled
+  EXPECT_THAT(currentError(), HasSubstr("28000"));
+  for (const std::string &text : {trace.text(), contentOf(errorLog)})
+    EXPECT_THAT(text,
+                testing::AllOf(HasSubstr("28000"), Not(HasSubstr("secret")), Not(HasSubstr(scrambled))));
+}
+
+TEST_F(DatabaseDescrTest, RunsStatementsAndCommitsThemWithItsLastUser) {
+  QRVHRXDatabaseDescrCS own(file.c_str());
+  ASSERT_TRUE(own.DbConnect());
+  EXPECT_TRUE(own.executeStmt("CREATE TABLE T (A INTEGER)"));
+  EXPECT_FALSE(own.executeStmt("INSERT INTO NOWHERE VALUES (1)"));
+  EXPECT_THAT(currentError(), StartsWith("E 2303: "));
+  EXPECT_TRUE(own.executeStmt("INSERT INTO T VALUES (1)"));
+  EXPECT_TRUE(own.DbTerminate());
+  EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1"));
+  EXPECT_FALSE(own.executeStmt("DROP TABLE T"));
+  expectInOrder(trace.text(),
+                {"executeStmt begin.", "executeStmt end.", "executeStmt SQLExecDirect failed.",
+                 "COMMIT in DbTerminate successful executed.", "executeStmt SQLAllocStmt failed."});
+}
+
+TEST_F(DatabaseDescrTest, FailsWithAnErrorWhenTheServerCannotTellItsRelease) {
+  QRVHRXDatabaseDescrCS own(file.c_str());
+  setenv("HRX_RELEASE", "02.01.0000 and more", true);
+  EXPECT_FALSE(own.DbConnect());
+  unsetenv("HRX_RELEASE");
+  EXPECT_THAT(currentError(), StartsWith("E 2303: "));
+  expectInOrder(trace.text(),
+                {"setDbProdRelease SQLGetInfo(SQL_DBMS_VER) failed.", "ROLLBACK in DbTerminate executed.",
+                 "DbTerminate end ivState=QRV_FAIL.", "DbConnect setDbProdRelease failed."});
+  EXPECT_TRUE(QRVDatabaseUse(own));
+}
+
+TEST_F(DatabaseDescrTest, AStatementThatEndsOnACutTextRaisesAnError) {
+  Connection caller;
+  QRVStatement select(caller, "SELECT");
+  char text[3];
+  EXPECT_FALSE(select.execute("SELECT 'too long'") && select.bindColumn(1, text) && select.fetch());
+  EXPECT_THAT(currentError(), testing::AllOf(StartsWith("E 2303: "), HasSubstr("01004")));
+}
+
+}  // namespace
