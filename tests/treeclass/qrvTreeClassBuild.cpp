@@ -18,13 +18,15 @@ protected:
   }
 
   QRVTreeClassifParameters &parametersWith(const std::string &powerOptions,
-                                           const std::string &treeSettings = "") {
+                                           const std::string &treeSettings = "",
+                                           const std::string &data = "") {
     short rc = 0;
     parameters.emplace(
         rc,
-        "<DataMining><MiningTask trainData='D'><MiningData name='D' tableName='T'>"
-        "<Column name='X' alias='X'/><Column name='C' alias='class'/></MiningData>"
-        "<MiningSettings powerOptions='" +
+        "<DataMining><MiningTask trainData='D' " + data +
+            "><MiningData name='D' tableName='T'>"
+            "<Column name='X' alias='X'/><Column name='C' alias='class'/></MiningData>"
+            "<MiningSettings powerOptions='" +
             powerOptions +
             "'><LogicalDataSpec>"
             "<MiningField name='X' type='numerical'/><MiningField name='class' type='categorical'/>"
@@ -60,6 +62,25 @@ TEST_F(BuildEntry, TracesItsStepsAndMakesAModelThatKnowsItsRates) {
   EXPECT_EQ(model->getTargetField(rc), "class");
   // The result keeps the tree, and with it the settings of the run.
   EXPECT_EQ(parameters->ivClassificationResult.getTreeClassifier()->ivRoot->nodeMisses(), 3);
+}
+
+TEST_F(BuildEntry, TracesItsValidationAndKeepsTheRatesOfTheTraining) {
+  const Messages messages;
+  const KernelTrace trace(QRVTRC_MOST);
+  short rc = qrvTreeClassBuild(parametersWith("", "maxTreeDepth='1'", "validData='D'"), model);
+  ASSERT_EQ(rc, 0);
+  const std::vector<std::string> lines = trace.lines();
+  EXPECT_THAT(
+      std::vector(std::ranges::find(lines, "qrvTreeClassTest called"), lines.end()),
+      ElementsAre("qrvTreeClassTest called", "qrvTreeClassTest begin",
+                  "modelingInit(pTreeSettings, GlobalObj) called", "classifier->initialize() called",
+                  "getPMMLUTF16BEInBuffer called", "parseDocument called", "readTreeXML called",
+                  "prepareTree4Classify called", "classifyData called", "initializeResult called",
+                  "setTreeClassifier called", "QRVHeadedModel ctor called", "qrvTreeClassTest end",
+                  "qrvTreeClassCombineTrainingAndTest called", "qrvTreeClassCombineTrainingAndTest begin",
+                  "qrvTreeClassCombineTrainingAndTest end", "qrvTreeClassBuild end"));
+  EXPECT_EQ(model->getErrorRate(rc), 37.5);
+  EXPECT_EQ(model->getType(), QRV_TREE_CLASSIFICATION);
 }
 
 TEST_F(BuildEntry, LetsPowerOptionsWinOverTheSettings) {

@@ -167,6 +167,18 @@ TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
   EXPECT_THAT(raised(), ElementsAre(2530));
 }
 
+TEST_F(ResultReader, OnlyDiscreteFieldsGetValuesFromTheStatistics) {
+  const QRVDOMDocument document = parsed(model);
+  QRVNumericField discrete("MONTH"), continuous("MONTH", QRV_CONTINUOUS), unknown("OTHER");
+  EXPECT_EQ(searchDiscrValues(document, discrete), 0);
+  EXPECT_THAT(discrete.getAllRealValues(), ElementsAre(2, 3));
+  EXPECT_EQ(searchDiscrValues(document, continuous), -2);
+  EXPECT_EQ(searchDiscrValues(document, unknown), 1);
+  std::ostringstream name;
+  name << DOMString(u"MONTH");
+  EXPECT_EQ(name.str(), "MONTH");
+}
+
 TEST_F(ResultReader, IntervalsBecomeTheLimitsOfBuckets) {
   using Margins = std::vector<std::pair<const char *, const char *>>;  // an empty one is absent
   const struct {
