@@ -107,6 +107,10 @@ TEST_F(DataSampleTest, RefusesWhatItIsNotReadyFor) {
   sample.updateResultFile(folder / "no/file");
   EXPECT_EQ(sample.initialize({&age}), 0);
   EXPECT_EQ(refusal(sample.close()), 2023);
+
+  QRVMsg::exit();
+  EXPECT_EQ(sample.getTitle(), "Messaging not initialized !");
+  QRVMsg::init({.errorFile = "NONE"});
 }
 
 TEST_F(DataSampleTest, ADamagedFileGivesNoRecordsOfItsOwnOrOfOthers) {

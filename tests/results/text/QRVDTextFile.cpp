@@ -271,6 +271,23 @@ TEST_F(TextFileTest, ConstructorsLeaveTheRestToTheCallerOfTheirStream) {
   EXPECT_EQ(refusal(rc), 2038);
 }
 
+TEST_F(TextFileTest, ACallerCanReadTheStatisticsSectionOfAnyKind) {
+  std::ofstream(file) << sample("prediction");
+  short rc;
+  std::ifstream stream;
+  Statistics result(rc, file, stream);
+  EXPECT_EQ(refusal(result.initialize({{&color}}, {})), 2115);
+  QRVDTextReader in(stream);
+  EXPECT_EQ(result.readCommonHeader(in), 0);
+  EXPECT_TRUE(in.words().checkToken("QRV-PREDICTION-RESULTS") && in.words().checkToken("6.1"));
+  Statistics::TextSection section;
+  EXPECT_EQ(result.loadResults(in, 6.1, section), 0);
+  EXPECT_TRUE(section.score == 0.875 && section.partitions.size() == 2 && result.getTotalFrequency() == 10);
+
+  const Statistics nameless(rc, stream, "");
+  EXPECT_EQ(refusal(rc), 2024);
+}
+
 TEST_F(TextFileTest, NumbersIgnoreTheLocaleOfTheStream) {
   struct Comma : std::numpunct<char> {
     char do_decimal_point() const override { return ','; }
