@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "QRVMsg.h"
 #include "QRVNumber.h"
 
 namespace {
@@ -39,6 +40,13 @@ QRVField *qrvGetArgumentField(const QRVDataInput &input, std::string_view text, 
   if (skipPrefix(text, "Ccat"))
     return constants.emplace_back(QRVCategoricalField::constant(withoutFirst(text))).get();
   return text.empty() || text.front() == 'C' ? nullptr : input.findField(QRVString(withoutFirst(text)));
+}
+
+QRVField *qrvResolveArgument(const QRVDataInput &input, const QRVString &text, QRVConstants &constants) {
+  QRVField *field = qrvGetArgumentField(input, text.view(), constants);
+  if (!field)
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2009, {input.getName(), withoutFirst(text.view())});
+  return field;
 }
 
 QRVNumericField *qrvGetNumericField(const QRVDataInput &input, std::string_view text,

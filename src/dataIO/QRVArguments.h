@@ -13,7 +13,10 @@ using QRVConstants = std::vector<std::unique_ptr<QRVField>>;
 // Null for a text that names no field of the input and is no constant; nothing is raised.
 QRV_EXPORT QRVField *qrvGetArgumentField(const QRVDataInput &input, std::string_view text,
                                          QRVConstants &constants);
-// The same for a numeric field, or a constant written with Ccont.
+// The same, but null has been raised.
+QRV_EXPORT QRVField *qrvResolveArgument(const QRVDataInput &input, const QRVString &text,
+                                        QRVConstants &constants);
+// Like the first, for a numeric field or a constant written with Ccont.
 QRV_EXPORT QRVNumericField *qrvGetNumericField(const QRVDataInput &input, std::string_view text,
                                                QRVConstants &constants);
 

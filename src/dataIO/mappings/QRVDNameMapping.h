@@ -10,6 +10,7 @@ public:
   // destroyed then.
   QRVDNameMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source, const QRVString &valueName,
                   const QRVString &descriptionName);
+  QRVDNameMapping(short &rc, QRVBuffer &in);  // from a keyword text (factory/QRVMappingTexts.cpp)
 
   const QRVString &getName() const { return ivSource->getName(); }
   QRVDataSourceInput &getSource() const { return *ivSource; }

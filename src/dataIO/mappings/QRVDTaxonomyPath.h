@@ -5,7 +5,7 @@
 
 #include "QRVDataInput.h"
 
-class QRVDTaxonomyPath {
+class QRV_EXPORT QRVDTaxonomyPath {
 public:
   struct Level {
     const QRVCategoricalField *field;  // of the source
@@ -15,6 +15,8 @@ public:
   // The level of the children comes first.
   QRVDTaxonomyPath(std::unique_ptr<QRVDataSourceInput> source, std::vector<Level> levels, bool isRecursive)
       : ivSource(std::move(source)), ivLevels(std::move(levels)), ivIsRecursive(isRecursive) {}
+  // A recursive one, from a keyword text (factory/QRVMappingTexts.cpp). A negative rc has been raised.
+  QRVDTaxonomyPath(short &rc, QRVBuffer &in);
 
   const QRVString &getName() const { return ivSource->getName(); }
   QRVDataSourceInput &getSource() const { return *ivSource; }

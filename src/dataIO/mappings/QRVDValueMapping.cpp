@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "QRVMsg.h"
+#include "QRVNumber.h"
+#include "QRVRegistry.h"
 
 QRVDValueMapping::QRVDValueMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source,
                                    QRVDataInput::Names argumentNames, const QRVString &valueName)
@@ -10,6 +12,99 @@ QRVDValueMapping::QRVDValueMapping(short &rc, std::unique_ptr<QRVDataSourceInput
   argumentNames.push_back(valueName);
   ivArgumentFields = ivSource->bindFields(argumentNames);
   rc = std::ranges::count(ivArgumentFields, nullptr) == 0 ? 0 : QRV_ERROR;
-  ivValueField = ivArgumentFields.back();
+  if (rc >= 0) ivValueField = ivArgumentFields.back();
   ivArgumentFields.pop_back();
+}
+
+void QRVDValueMapping::declare() {
+  QRVRegistry<QRVDValueMapping>::add(getName(), *this, QRVRegistry<QRVDValueMapping>::HIDE);
+}
+
+QRVDValueMapping::~QRVDValueMapping() {
+  QRVRegistry<QRVDValueMapping>::remove(*this);
+}
+
+QRVDValueMapping *QRVDValueMapping::get(const QRVString &name) {
+  return QRVRegistry<QRVDValueMapping>::find(name);
+}
+
+// ---- As a function ----------------------------------------------------------------------------------------
+
+short QRVDValueMapping::initialize(const QRVString &name) {
+  if (ivIsInitialized) return 1;
+  if (!ivValueField) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2121, {name});
+  ivSource->allValuesAreValid(false);
+  const short rc = readTable(name);
+  ivSource->close();
+  ivIsInitialized = rc >= 0;
+  return rc;
+}
+
+// The first pass lets the argument fields learn their values; only then can combinations be numbered.
+short QRVDValueMapping::readTable(const QRVString &name) {
+  const auto fail = [&](int32_t message) {
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, {getName(), name});
+  };
+  if (ivSource->open() < 0) return fail(2029);
+  while (ivSource->getNextRecord())
+    for (const QRVField *field : ivArgumentFields) field->getIndexValue();
+  if (ivSource->getState() != QRVDataInput::END_OF_DATA) return fail(2029);
+  if (!setRadices()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2121, {name});
+
+  if (ivSource->rewind() < 0) return fail(2122);
+  ivIsInitialized = true;
+  ivValueIndexes.clear();
+  while (ivSource->getNextRecord())
+    if (const long combination = indexOfAllArgValues(ivArgumentFields); combination >= 0)
+      ivValueIndexes[combination] = ivValueField->getIndexValue();
+  return ivSource->getState() == QRVDataInput::END_OF_DATA ? 0 : fail(2029);
+}
+
+// False when there are more combinations than numbers: two of them would be the same.
+bool QRVDValueMapping::setRadices() {
+  ivRadices.clear();
+  long nbCombinations = 1;
+  for (QRVField *field : ivArgumentFields) {
+    field->closeValueRange();
+    ivRadices.push_back(field->getNbValues() + 1);
+    if (__builtin_mul_overflow(nbCombinations, ivRadices.back(), &nbCombinations)) return false;
+  }
+  return true;
+}
+
+long QRVDValueMapping::indexOfAllArgValues(Arguments arguments) const {
+  if (!ivIsInitialized || arguments.size() != ivRadices.size()) return -1;
+  long combination = 0;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    if (ivRadices[i] == 0) return -1;
+    const long index = ivArgumentFields[i]->getIndexValue(*arguments[i]);
+    combination = combination * ivRadices[i] + (index < 0 ? ivRadices[i] - 1 : index);
+  }
+  return combination;
+}
+
+long QRVDValueMapping::findValue(Arguments arguments) const {
+  const auto found = ivValueIndexes.find(indexOfAllArgValues(arguments));
+  return found == ivValueIndexes.end() ? NoRecord : found->second;
+}
+
+long QRVDValueMapping::evalCurrentRecord(Arguments arguments, double &result) const {
+  const long index = findValue(arguments);
+  if (index < 0) return index;
+  const QRVHashTable &values = *ivValueField->getHashTable();
+  int ok;
+  result =
+      ivValueField->isNumeric() ? *values.originalReal(index) : qrvStringToRealC(*values.original(index), ok);
+  return index;
+}
+
+long QRVDValueMapping::evalCurrentRecord(Arguments arguments, std::string &result) const {
+  const long index = findValue(arguments);
+  if (index < 0) return index;
+  const QRVHashTable &values = *ivValueField->getHashTable();
+  if (ivValueField->isNumeric())
+    result = qrvRealToStringC(*values.originalReal(index));
+  else
+    result = *values.original(index);
+  return index;
 }

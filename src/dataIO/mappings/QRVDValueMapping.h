@@ -1,6 +1,9 @@
-// A value mapping gives a number for each pair of categories: how similar they are, or what it costs to take
-// one for the other. It comes from a table, or from a matrix in the task itself.
+// A value mapping is a table in which each record gives a value to a combination of arguments. Tasks have one for
+// pairs of categories: how similar they are, or what it costs to take one for the other. A computed field looks
+// its arguments up in one.
 #pragma once
+
+#include <unordered_map>
 
 #include "QRVDataInput.h"
 
@@ -10,6 +13,12 @@ public:
   // destroyed then.
   QRVDValueMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source, QRVDataInput::Names argumentNames,
                    const QRVString &valueName);
+  // From a keyword text (factory/QRVMappingTexts.cpp). From then on terms find it by the name of its source; of
+  // several with one name, the newest.
+  QRVDValueMapping(short &rc, QRVBuffer &in);
+  ~QRVDValueMapping();
+
+  static QRVDValueMapping *get(const QRVString &name);  // null: none
 
   const QRVString &getName() const { return ivSource->getName(); }
   QRVDataSourceInput &getSource() const { return *ivSource; }
@@ -29,8 +38,32 @@ public:
     });
   }
 
+  // ---- As a function --------------------------------------------------------------------------------------
+  // A record whose argument is missing is for all values in that place that no other record has. Of several
+  // records for the same arguments, the last counts. Continuous fields have no value indexes, and map nothing.
+  using Arguments = std::span<QRVField *const>;  // one for each argument field
+  static constexpr long NoRecord = -10;
+
+  short initialize(
+      const QRVString &name);  // reads the table; 1 when it has before. The name is for messages.
+  long indexOfAllArgValues(Arguments arguments) const;  // a number for their combination; -1: none
+  // Returns the value's index in the value field. With a negative one, which is NoRecord or that of a missing
+  // value, the result is untouched.
+  long evalCurrentRecord(Arguments arguments, double &result) const;
+  long evalCurrentRecord(Arguments arguments, std::string &result) const;
+
 private:
+  void declare();
+  short readTable(const QRVString &name);
+  bool setRadices();
+  long findValue(Arguments arguments) const;
+
   std::unique_ptr<QRVDataSourceInput> ivSource;
   std::vector<QRVField *> ivArgumentFields;
-  const QRVField *ivValueField = nullptr;
+  const QRVField *ivValueField = nullptr;  // null: the mapping lacks a field
+
+  // A combination is a number with a digit for each argument: its value index, or the highest digit without one.
+  bool ivIsInitialized = false;
+  std::vector<long> ivRadices;
+  std::unordered_map<long, long> ivValueIndexes;  // by combination
 };

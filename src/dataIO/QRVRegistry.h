@@ -1,0 +1,55 @@
+// Keyword texts call functions, predicates, discretizations and value mappings by name. For each kind the process
+// has one registry, which any thread may use. It owns nothing: an entry is found for as long as it lives.
+#pragma once
+
+#include <algorithm>
+#include <mutex>
+#include <vector>
+
+#include "QRVString.h"
+
+template <class Entry>
+class QRVRegistry {
+public:
+  // A name that is taken either stays with its entry, and the answer is false, or goes to the new one while that
+  // lives.
+  enum IfTaken { REFUSE, HIDE };
+  static bool add(const QRVString &name, Entry &entry, IfTaken ifTaken = REFUSE) {
+    const std::lock_guard lock(cvMutex);
+    if (ifTaken == REFUSE && newest(name)) return false;
+    all().push_back({name, &entry});
+    return true;
+  }
+  static void remove(const Entry &entry) noexcept {
+    const std::lock_guard lock(cvMutex);
+    if (cvAll) std::erase_if(*cvAll, [&](const Named &named) { return named.entry == &entry; });
+  }
+
+  static Entry *find(const QRVString &name) {  // null: none
+    const std::lock_guard lock(cvMutex);
+    return newest(name);
+  }
+  static std::vector<QRVString> names() {  // the oldest first
+    const std::lock_guard lock(cvMutex);
+    std::vector<QRVString> found;
+    for (const Named &named : all()) found.push_back(named.name);
+    return found;
+  }
+
+private:
+  struct Named {
+    QRVString name;
+    Entry *entry;
+  };
+  static std::vector<Named> &all() {
+    if (!cvAll) cvAll = new std::vector<Named>;
+    return *cvAll;
+  }
+  static Entry *newest(const QRVString &name) {
+    const auto found = std::ranges::find(all().rbegin(), all().rend(), name, &Named::name);
+    return found == all().rend() ? nullptr : found->entry;
+  }
+
+  static inline std::mutex cvMutex;
+  static inline std::vector<Named> *cvAll = nullptr;  // never destroyed: static entries leave at the very end
+};
