@@ -114,6 +114,8 @@ private:
   void compact(NodeId id);
 
   template <class Walker>
+  void reach(const Walker &walker);
+  template <class Walker>
   Found walk(const Walker &walker);
   void display_struct(NodeId id) const;
 
@@ -126,6 +128,7 @@ private:
   uint32_t ivVisitStamp = 0;
   int64_t ivComparisons = 0;
   std::vector<Step> ivSteps;
+  std::vector<std::span<const Entry>> ivReached;
   std::vector<String *> ivFound;
   size_t ivFoundCapacity = 64;  // that it is charged for
 };

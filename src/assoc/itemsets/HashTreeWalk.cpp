@@ -4,13 +4,16 @@
 // below with the items behind that one. So it comes to every node where an itemset of its items can lie.
 // Whether there is a child, and whether an itemset is contained, is as good as random, and a processor pays
 // dearly for such branches. Therefore the walk goes level by level and has none of them: it always writes
-// the next step or the next suspect down, and keeps it by adding 0 or 1 to the length of the list.
+// the next step or the next suspect down, and keeps it by adding 0 or 1 to the length of the list. These
+// lists also tell which memory is needed next, in time to have it fetched.
 #include "Customer.h"
 #include "HashTree.h"
 
 namespace assoc {
 
 namespace {
+
+constexpr size_t Ahead = 8;  // so many places in a list take about as long as a fetch from memory
 
 struct OrderedWalker {
   const String &itemset;
@@ -63,32 +66,29 @@ HashTree::Found count(HashTree::Found found, bool oncePerCustomer, int32_t custo
 
 }  // namespace
 
+// Leaves the lists of all nodes that the walker comes to in ivReached.
 template <class Walker>
-HashTree::Found HashTree::walk(const Walker &walker) {
+void HashTree::reach(const Walker &walker) {
   // A new stamp makes all marks of earlier walks stale.
   if (++ivVisitStamp == 0) {
     for (HtNode &node : ivNodes) node.visit = 0;
     ivVisitStamp = 1;
   }
   const Items items = walker.itemset.items();
-  makeRoom(ivFound, size() + 1);
+  HtNode *const nodes = ivNodes.data();
+  ivReached.clear();
   makeRoom(ivSteps, 1);
-  String **const suspects = ivFound.data();
-  size_t nSteps = 0, nSuspects = 0, nCompared = 0;
+  size_t nSteps = 0;
 
   ivSteps[nSteps++] = {Root, 0};
   for (size_t next = 0; next < nSteps; ++next) {
+    if (next + Ahead < nSteps) __builtin_prefetch(&nodes[ivSteps[next + Ahead].node]);
     const Step step = ivSteps[next];
-    HtNode &node = ivNodes[step.node];
+    HtNode &node = nodes[step.node];
     // Several items may share a slot. The first of them leaves the most to the node.
     if (node.visit == ivVisitStamp) continue;
     node.visit = ivVisitStamp;
-
-    nCompared += node.list.size();
-    for (const Entry &entry : node.list) {
-      suspects[nSuspects] = entry.itemset.get();
-      nSuspects += walker.mayHold(entry.last, entry.beforeLast);
-    }
+    ivReached.emplace_back(node.list);
     if (node.isLeaf()) continue;
 
     makeRoom(ivSteps, nSteps + items.size());
@@ -102,10 +102,28 @@ HashTree::Found HashTree::walk(const Walker &walker) {
       nSteps += child != NoChild;
     }
   }
-  ivComparisons += nCompared;
+}
+
+template <class Walker>
+HashTree::Found HashTree::walk(const Walker &walker) {
+  reach(walker);
+  makeRoom(ivFound, size() + 1);
+  String **const suspects = ivFound.data();
+  size_t nSuspects = 0;
+  for (size_t i = 0; i < ivReached.size(); ++i) {
+    if (i + Ahead < ivReached.size()) __builtin_prefetch(ivReached[i + Ahead].data());
+    ivComparisons += ivReached[i].size();
+    for (const Entry &entry : ivReached[i]) {
+      suspects[nSuspects] = entry.itemset.get();
+      nSuspects += walker.mayHold(entry.last, entry.beforeLast);
+    }
+  }
 
   size_t nFound = 0;
-  for (String *const suspect : std::span(suspects, nSuspects)) {
+  for (size_t i = 0; i < nSuspects; ++i) {
+    if (i + 2 * Ahead < nSuspects) __builtin_prefetch(suspects[i + 2 * Ahead]);
+    if (i + Ahead < nSuspects) __builtin_prefetch(suspects[i + Ahead]->ivItems.data());
+    String *const suspect = suspects[i];
     suspects[nFound] = suspect;
     nFound += walker.contains(*suspect);
   }
