@@ -89,11 +89,14 @@ void DaccDbIter::skipIncompleteRows() {
   while (ivHasRow && !(isPresent(ivRows.group) && isPresent(ivRows.item))) nextRow();
 }
 
+// Nearly every item is known, and so is not blank.
 Item DaccDbIter::currentItem() {
-  if (!isPresent(ivRows.item)) return NoItem;
+  if (!ivRows.item.isValidValue()) return NoItem;
   ivKey.resize(ivLevelLength);
   ivKey += ivRows.item.getValue();
-  return ivItems.orig_nitems < 0 ? ivItems.convert(ivKey) : ivItems.lookup(ivKey);
+  const Item item = ivItems.lookup(ivKey);
+  const bool isNew = item == NoItem && ivItems.orig_nitems < 0 && isPresent(ivRows.item);
+  return isNew ? ivItems.convert(ivKey) : item;
 }
 
 bool DaccDbIter::get_trans(Transaction &transaction, short &rc) {
