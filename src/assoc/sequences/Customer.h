@@ -8,7 +8,7 @@
 //   customer.reset_index();
 #pragma once
 
-#include <optional>
+#include <memory>
 
 #include "CustIndex.h"
 
@@ -21,7 +21,7 @@ public:
   int32_t time(size_t position) const { return ivTimes[position]; }
 
   // The constraints count only for a customer with an index. CustIndex tells what they mean.
-  void build_index(int32_t nitems) { ivIndex.emplace(nitems); }
+  void build_index(int32_t nitems) { ivIndex = std::make_unique<CustIndex>(nitems); }
   void set_constraints(int32_t mingap, int32_t maxgap, int32_t window);
   void set_index() { ivIndex->set_index(*this); }
   void reset_index() { ivIndex->reset_index(*this); }
@@ -29,8 +29,8 @@ public:
   bool contains(const String &sequence) const override;
 
 private:
-  std::vector<int32_t> ivTimes;  // by element
-  std::optional<CustIndex> ivIndex;
+  std::vector<int32_t> ivTimes;        // by element
+  std::unique_ptr<CustIndex> ivIndex;  // null: none
   int32_t ivMingap = 1, ivMaxgap = 0, ivWindow = 0;
 };
 
