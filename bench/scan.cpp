@@ -53,7 +53,7 @@ void scan(benchmark::State &state, const std::string &content) {
   compare(
       state,
       [&] {
-        if (qrvScanPMML(bytes, u"UTF-16BE").ivRC != 0) state.SkipWithError("cannot read the document");
+        if (parsePMML(bytes, u"UTF-16BE").ivRC != 0) state.SkipWithError("cannot read the document");
       },
       [&] {
         xercesc::DefaultHandler handler;

@@ -68,8 +68,9 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
     return QRV_ERROR;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
-  rc = task.getModel()->copyHeadedModelIntoDb(
+  const int32_t written = task.getModel()->copyHeadedModelIntoDb(
       *ivDatabase, {model.tableName, model.lobColName, model.lobIdColName, model.lobId});
+  rc = written < 0 ? static_cast<short>(written) : 0;
   if (rc < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Could not write the model into the database.");
     error()->synchronizeWithKernelError();

@@ -21,15 +21,6 @@ using xercesc::Attributes;
 
 namespace {
 
-QRVString native(std::u16string_view text) {
-  return QRVString(QRVUTF16ptr{text});
-}
-
-std::optional<QRVString> textOf(const Attributes &attributes, const char16_t *name) {
-  const char16_t *value = attributes.getValue(name);
-  return value ? std::optional(native(value)) : std::nullopt;
-}
-
 bool hasValue(const Attributes &attributes, const char16_t *name, std::u16string_view expected) {
   const char16_t *value = attributes.getValue(name);
   return value && value == expected;
@@ -39,28 +30,15 @@ bool isSameWord(const char16_t *a, const char16_t *b) {  // whatever the case of
   return u_strcasecmp(a, b, U_FOLD_CASE_DEFAULT) == 0;
 }
 
-// Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
-// changes nothing.
-template <class Number>
-void readFigure(const Attributes &attributes, const char16_t *name, std::optional<Number> &figure,
-                const char *meaning) {
-  const std::optional<QRVString> text = textOf(attributes, name);
-  if (!text) return;
-  Number number;
-  int ok;
-  if constexpr (std::is_integral_v<Number>)
-    number = text->asInteger(ok);
-  else
-    number = text->asRealC(ok);
-  figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
-  if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
-}
-
 }  // namespace
 
 class QRVHMDLHandler : public xercesc::DefaultHandler {
 public:
+  explicit QRVHMDLHandler(UConverter &codePage) : ivCodePage(codePage) {}
+
   QRVHMDLTransferStruct ivFound;
+
+  QRVString native(std::u16string_view text) const { return QRVString(QRVUTF16ptr{text}, ivCodePage); }
 
   void fail(int32_t message, const QRVInserts &inserts = {}) {
     ivFound.ivRC = QRV_ERROR;
@@ -80,6 +58,28 @@ private:
 
   // Null when the element tells nothing where it stands.
   const Element *find(std::u16string_view name) const;
+
+  std::optional<QRVString> textOf(const Attributes &attributes, const char16_t *name) const {
+    const char16_t *value = attributes.getValue(name);
+    return value ? std::optional(native(value)) : std::nullopt;
+  }
+
+// Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
+// changes nothing.
+template <class Number>
+void readFigure(const Attributes &attributes, const char16_t *name, std::optional<Number> &figure,
+                const char *meaning) const {
+  const std::optional<QRVString> text = textOf(attributes, name);
+  if (!text) return;
+  Number number;
+  int ok;
+  if constexpr (std::is_integral_v<Number>)
+    number = text->asInteger(ok);
+  else
+    number = text->asRealC(ok);
+  figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
+  if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
+}
 
   // ---- What the reader calls ------------------------------------------------------------------------------
   void startElement(const XMLCh *, const XMLCh *, const XMLCh *name, const Attributes &attributes) override {
@@ -114,7 +114,7 @@ private:
     trace("fatal error", error);
     fail(1830);
   }
-  static void trace(const char *kind, const xercesc::SAXParseException &error) {
+  void trace(const char *kind, const xercesc::SAXParseException &error) const {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "PMML " << kind << " in line " << error.getLineNumber() << ", column " << error.getColumnNumber()
                      << ": " << native(error.getMessage()));
@@ -194,7 +194,9 @@ private:
   void readName(const Attributes &attributes) {  // the first model with a name names the document
     if (ivFound.ivModelName) return;
     ivFound.ivModelName = textOf(attributes, u"modelName");
-    if (ivFound.ivModelName) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found model name=" << *ivFound.ivModelName);
+    if (!ivFound.ivModelName) return;
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Allocated memory for model name");
+    QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found model name=" << *ivFound.ivModelName);
   }
 
   void startAssociationModel(const Attributes &attributes) {
@@ -305,6 +307,7 @@ private:
     ivRow.reset();
   }
 
+  UConverter &ivCodePage;
   int ivExtensionDepth = 0;
   bool ivInContinuousField = false;
   std::unordered_map<std::u16string, size_t> ivFieldNumbers;  // the first of each name
@@ -340,10 +343,10 @@ const QRVHMDLHandler::Element *QRVHMDLHandler::find(std::u16string_view name) co
   return nullptr;
 }
 
-QRVHMDLTransferStruct qrvScanPMML(std::string_view pmml, const std::u16string &encoding) {
-  QRVHMDLHandler handler;
+QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &encoding, UConverter &codePage) {
+  QRVHMDLHandler handler(codePage);
   const auto stopped = [&](const XMLCh *reason) {
-    handler.fail(1816, {native(reason)});
+    handler.fail(1816, {handler.native(reason)});
     handler.fail(1830);
   };
   try {

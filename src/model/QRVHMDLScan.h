@@ -43,5 +43,6 @@ struct QRVHMDLTransferStruct {
   std::u16string ivEncoding;  // that the document declares; empty when it declares none
 };
 
-// An encoding holds whatever the document declares; without one the document decides.
-QRV_EXPORT QRVHMDLTransferStruct qrvScanPMML(std::string_view pmml, const std::u16string &encoding = {});
+// An encoding holds whatever the document declares; without one the document decides. The texts that are
+// found are in the code page.
+QRV_EXPORT QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &encoding = {}, UConverter &codePage = QRVString::getDefaultConverter());

@@ -1,20 +1,29 @@
+// How a model comes to be, and how it is given away.
 #include "QRVHeadedModel.h"
 
 #include <algorithm>
 #include <fstream>
 #include <sstream>
 
+#include "QRVDMError.h"
 #include "QRVDResult.h"
 #include "QRVModelPacker.h"
 #include "QRVMsg.h"
-#include "QRVStoredModel.h"
 #include "QRVTrace.h"
+
+using namespace std::string_view_literals;
 
 namespace {
 
-std::nullptr_t fail(int32_t message, const QRVInserts &inserts = {}) {
-  QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
-  return nullptr;
+// The codes of the writers, beside QRV_ERROR.
+constexpr int32_t cvNoTextForRow = -1, cvNotWritten = -3, cvNoText = -11, cvIncompleteLocator = -15;
+
+short fail(int32_t message, const QRVInserts &inserts = {}) {
+  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
+}
+
+std::string_view bytesOf(std::u16string_view units) {
+  return {reinterpret_cast<const char *>(units.data()), units.size() * sizeof(char16_t)};
 }
 
 // What a scan of the result's document would find, as far as the result knows it itself.
@@ -50,22 +59,108 @@ std::optional<QRVLobLocator> rowOf(const QRVModelLocator &locator) {
   return std::nullopt;
 }
 
+int32_t writeRow(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &row, std::string_view bytes,
+                 QRV_ResultType kind) {
+  if (QRVDBLobHandler(database).writeLOBFromBuffer(row, bytes, kind) < 0) return QRV_ERROR;
+  return static_cast<int32_t>(bytes.size());
+}
+
+void traceCopy(const char *form, const QRVLobLocator &row) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+           "copy " << form << " into DB, name=" << row.tableName << ", modelcol=" << row.lobColName
+                   << ", idcol=" << row.lobIdColName << ", id=" << row.lobId);
+}
+
+// And closes the file. A failure has been raised.
+bool writeRest(std::ofstream &file, std::string_view bytes, const QRVString &fileName) {
+  file << bytes;
+  file.close();
+  if (!file) fail(1801, {fileName});
+  return file.good();
+}
+
+std::optional<std::string> readDataFromFile(const QRVString &fileName) {
+  std::ifstream file(fileName.c_str(), std::ios::binary);
+  std::ostringstream bytes;
+  if (!file || !(bytes << file.rdbuf())) {
+    fail(1801, {fileName});
+    return std::nullopt;
+  }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading from file, length =" << bytes.view().size());
+  return std::move(bytes).str();
+}
+
+std::string readDataFromBuffer(std::string bytes) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading model from memory, " << bytes.size() << " bytes");
+  return bytes;
+}
+
+// Reads a model with the converter of an encoding. Only after that the converter becomes the thread's own: the
+// model belongs to the code page of the call.
+template <class Read>
+std::unique_ptr<QRVHeadedModel> readIn(const QRVString &encoding, Read read) {
+  const bool isSystem = ucnv_compareNames(encoding.c_str(), "system") == 0;  // whatever the case of the letters
+  QRVConverter converter = QRVDMError::createConverter(isSystem ? QRVString() : encoding, false);
+  if (!converter) {
+    fail(1803, {encoding});
+    return nullptr;
+  }
+  std::unique_ptr<QRVHeadedModel> model = read(converter.get());
+  QRVString::setDefaultConverter(std::move(converter));
+  return model;
+}
+
+// The encoding in which a document has just been scanned. A byte order mark decides, or a first bracket of
+// several bytes, since "UTF-16" in a declaration does not tell their order; then the declaration.
+QRVString encodingOf(std::string_view document, const std::u16string &declared) {
+  static constexpr std::pair<std::string_view, const char *> wideBrackets[] = {
+      {"<\0\0\0"sv, "UTF-32LE"}, {"\0\0\0<"sv, "UTF-32BE"}, {"<\0"sv, "UTF-16LE"}, {"\0<"sv, "UTF-16BE"}};
+  UErrorCode error = U_ZERO_ERROR;
+  if (const char *marked = ucnv_detectUnicodeSignature(document.data(), document.size(), nullptr, &error))
+    return marked;
+  for (const auto &[bracket, encoding] : wideBrackets)
+    if (document.starts_with(bracket)) return encoding;
+  if (!declared.empty()) return QRVString(QRVUTF16ptr{declared});
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "we still could not find out about the encoding, finally try UTF-8");
+  return "UTF-8";
+}
+
+// Without a byte order mark, and up to the first NUL.
+std::u16string asUTF16BE(std::string document, UConverter &encoding) {
+  std::u16string units = QRVString(std::move(document)).asUTF16BE(encoding);
+  if (bytesOf(units).starts_with("\xFE\xFF")) units.erase(0, 1);
+  units.resize(std::min(units.find(u'\0'), units.size()));
+  return units;
+}
+
 }  // namespace
 
+QRVHeadedModel::~QRVHeadedModel() {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Exiting destructor");
+}
+
+// ---- From a result ----------------------------------------------------------------------------------------
+
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromResult(const QRVDResult &result) {
-  QRVModelPacker packer(QRVString::getDefaultConverter());
+  std::unique_ptr<QRVHeadedModel> model(new QRVHeadedModel);
+  if (model->readFromQRVResult(result) < 0) return nullptr;
+  return model;
+}
+
+short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
+  QRVModelPacker packer(*ivCodePage);
   std::ostream out(&packer);
   out.exceptions(std::ios::badbit);  // lets memory that runs out through to the caller
   out.precision(16);
   QRVUXMLostream xml(out);
   if (result.saveResults(xml) < 0) return fail(1818);
-  std::unique_ptr<QRVHeadedModel> model = fromStored(packer.finish(result.getResultType(), result.getName()));
-  if (model) {
-    model->ivTransfer = describe(result);
-    model->ivPMMLScanned = true;
-  }
-  return model;
+  if (const short rc = keep(packer.finish(result.getResultType(), result.getName())); rc < 0) return rc;
+  ivTransfer = describe(result);
+  ivPMMLScanned = true;
+  return 0;
 }
+
+// ---- From bytes -------------------------------------------------------------------------------------------
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,
                                                        const QRVModelLocator &locator) {
@@ -74,79 +169,130 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &da
   QRVTRACE(QRV_MODELING, QRVTRC_MOST,
            "Reading from DB, Name=" << row->tableName << " ModelCol=" << row->lobColName
                                     << " IdCol=" << row->lobIdColName << " Id=" << row->lobId);
-  auto bytes = QRVDBLobHandler(database).readLOBIntoBuffer(*row);
-  return bytes ? fromBuffer(std::move(*bytes)) : nullptr;
+  return fromBytes(QRVDBLobHandler(database).readLOBIntoBuffer(*row), nullptr);
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName) {
-  std::ifstream file(fileName.c_str(), std::ios::binary);
-  std::ostringstream bytes;
-  if (!file || !(bytes << file.rdbuf())) return fail(1801, {fileName});
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading from file, length =" << bytes.view().size());
-  return fromBuffer(std::move(bytes).str());
+  return fromBytes(readDataFromFile(fileName), nullptr);
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName, const QRVString &encoding) {
+  if (encoding.isEmpty()) return fromFile(fileName);
+  return readIn(encoding, [&](UConverter *given) { return fromBytes(readDataFromFile(fileName), given); });
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBuffer(std::string bytes) {
-  return QRVStoredModel::isIn(bytes) ? fromStored(std::move(bytes)) : fromPMML(std::move(bytes));
+  return fromBytes(readDataFromBuffer(std::move(bytes)), nullptr);
 }
 
-std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromStored(std::string bytes) {
-  const auto stored = bytes.empty() ? std::nullopt : QRVStoredModel::read(bytes);
-  if (!stored) return nullptr;
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBuffer(std::string bytes, const QRVString &encoding) {
+  return readIn(encoding, [&](UConverter *given) { return fromBytes(readDataFromBuffer(std::move(bytes)), given); });
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBytes(std::optional<std::string> bytes, UConverter *encoding) {
+  if (!bytes) return nullptr;
   std::unique_ptr<QRVHeadedModel> model(new QRVHeadedModel);
-  model->ivTransfer.ivModelType = stored->kind;
-  if (!stored->name.empty()) model->ivTransfer.ivModelName = QRVString(QRVUTF16BEptr{stored->name});
-  model->ivHeadedModel = std::move(bytes);
+  if (model->analyzeData(std::move(*bytes), encoding) < 0) return nullptr;
   return model;
 }
 
-// A byte order mark decides about the encoding, then the declaration, which the pass over the document finds.
-std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromPMML(std::string bytes) {
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "received plain PMML but encoding is lacking, try to detect");
-  const QRVHMDLTransferStruct found = qrvScanPMML(bytes);
-  if (found.ivRC < 0) return nullptr;
+short QRVHeadedModel::analyzeData(std::string bytes, UConverter *encoding) {
+  if (QRVStoredModel::checkForHeader(bytes)) return keep(std::move(bytes));
+  return readPlainPMML(std::move(bytes), encoding);
+}
 
-  UErrorCode error = U_ZERO_ERROR;
-  int32_t markLength = 0;
-  QRVString encoding = ucnv_detectUnicodeSignature(bytes.data(), bytes.size(), &markLength, &error);
-  if (encoding.isEmpty()) encoding = QRVString(QRVUTF16ptr{found.ivEncoding});
-  if (encoding.isEmpty()) {
-    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "we still could not find out about the encoding, finally try UTF-8");
-    encoding = "UTF-8";
+// A pass over the document finds its kind and name for the header, and its encoding where none is given.
+short QRVHeadedModel::readPlainPMML(std::string bytes, UConverter *encoding) {
+  QRVHMDLTransferStruct found;
+  std::u16string document;
+  if (encoding) {
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "received plain PMML and encoding was provided, converting to UTF-16BE");
+    document = asUTF16BE(std::move(bytes), *encoding);
+    found = parsePMML(bytesOf(document), u"UTF-16BE");
+    if (found.ivRC < 0) return found.ivRC;
+  } else {
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "received plain PMML but encoding is lacking, try to detect");
+    found = parsePMML(bytes);
+    if (found.ivRC < 0) return found.ivRC;
+    const QRVString name = encodingOf(bytes, found.ivEncoding);
+    const QRVConverter detected = QRVString::createConverter(name);
+    if (!detected) return fail(1803, {name});
+    document = asUTF16BE(std::move(bytes), *detected);
   }
-  const QRVConverter converter = QRVString::createConverter(encoding);
-  if (!converter) return fail(1803, {encoding});
-
-  QRVModelPacker packer(*converter);
-  packer.sputn(bytes.data() + markLength, bytes.size() - markLength);
-  return fromStored(packer.finish(found.ivModelType, found.ivModelName.value_or("")));
+  QRVModelPacker packer(*ivCodePage);
+  packer.appendUTF16BE(document);
+  return keep(packer.finish(found.ivModelType, found.ivModelName.value_or("")));
 }
 
-short QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {
-  constexpr short incompleteLocator = -15;
+short QRVHeadedModel::keep(std::string stored) {
+  ivHeadedModel = std::move(stored);
+  std::optional<QRVStoredModel> headers = ivHeadedModel.empty() ? std::nullopt : QRVStoredModel::read(ivHeadedModel);
+  if (!headers) return QRV_ERROR;
+  ivStored = std::move(*headers);
+  ivTransfer.ivModelType = ivStored.kind;
+  if (!ivStored.name.empty()) ivTransfer.ivModelName = QRVString(QRVUTF16BEptr{ivStored.name}, *ivCodePage);
+  return 0;
+}
+
+// ---- The stored form --------------------------------------------------------------------------------------
+
+int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {
   const std::optional<QRVLobLocator> row = rowOf(locator);
-  if (!row) return incompleteLocator;
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
-           "copy headed model into DB, name=" << row->tableName << ", modelcol=" << row->lobColName
-                                              << ", idcol=" << row->lobIdColName << ", id=" << row->lobId);
-  const QRV_ResultType kind = getType();
-  if (ivTransfer.ivRC < 0) return QRV_ERROR;
-  return QRVDBLobHandler(database).writeLOBFromBuffer(*row, ivHeadedModel, kind);
+  if (!row) return cvIncompleteLocator;
+  traceCopy("headed model", *row);
+  const bool needsScan = ivTransfer.ivModelType == QRV_NO_RESULT && !ivPMMLScanned;
+  if (needsScan && assertBasicInformation().ivRC < 0) return QRV_ERROR;
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "optimized case");  // the bytes lie in one block
+  return writeRow(database, *row, ivHeadedModel, getType());
 }
 
-short QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
+int32_t QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy headed model into file=" << fileName);
+  const std::string_view bytes = ivHeadedModel;
   std::ofstream file(fileName.c_str(), std::ios::binary);
-  file << ivHeadedModel;
-  file.close();
-  return file ? 0 : QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1801, {fileName});
+  if (!(file << bytes.substr(0, getHeaderLength()) << std::flush)) return fail(1801, {fileName});
+  if (!writeRest(file, bytes.substr(getHeaderLength()), fileName)) return cvNotWritten;
+  return getHeaderLength() + getPMMLCompressedLength();
 }
+
+// ---- The document -----------------------------------------------------------------------------------------
 
 std::optional<std::string_view> QRVHeadedModel::getPMMLUTF16BEInBuffer() {
-  if (!ivPMML) {
-    const auto stored = QRVStoredModel::read(ivHeadedModel);
-    if (stored) ivPMML = stored->unpack();
-    if (!ivPMML) return std::nullopt;
-  }
-  return std::string_view(reinterpret_cast<const char *>(ivPMML->data()), 2 * ivPMML->size());
+  if (!ivPMML) ivPMML = ivStored.uncompressPMML();
+  if (!ivPMML) return std::nullopt;
+  return bytesOf(*ivPMML);
+}
+
+short QRVHeadedModel::createPMMLEncoded() {
+  if (ivPMMLEncoded) return 0;
+  if (!getPMMLUTF16BEInBuffer()) return QRV_ERROR;
+  ivPMMLEncoded.emplace(QRVUTF16BEptr{*ivPMML}, *ivCodePage);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Allocated memory for pivPMMLEncoded");
+  return 0;
+}
+
+std::optional<std::string_view> QRVHeadedModel::getPMMLInBuffer() {
+  if (createPMMLEncoded() < 0) return std::nullopt;
+  return ivPMMLEncoded->view();
+}
+
+int32_t QRVHeadedModel::getPMMLLength() {
+  const std::optional<std::string_view> text = getPMMLInBuffer();
+  return text ? static_cast<int32_t>(text->size()) : cvNoText;
+}
+
+int32_t QRVHeadedModel::copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {
+  const std::optional<QRVLobLocator> row = rowOf(locator);
+  if (!row) return cvIncompleteLocator;
+  traceCopy("PMML", *row);
+  const std::optional<std::string_view> text = getPMMLInBuffer();
+  return text ? writeRow(database, *row, *text, QRV_NO_RESULT) : cvNoTextForRow;
+}
+
+int32_t QRVHeadedModel::copyPMMLModelIntoFile(const QRVString &fileName) {
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy PMML into file=" << fileName);
+  const std::optional<std::string_view> text = getPMMLInBuffer();
+  if (!text) return cvNoText;
+  std::ofstream file(fileName.c_str(), std::ios::binary);
+  return writeRest(file, *text, fileName) ? getPMMLLength() : cvNotWritten;
 }

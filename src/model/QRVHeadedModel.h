@@ -15,6 +15,7 @@
 #include "QRVDBLobHandler.h"
 #include "QRVDataMining.h"
 #include "QRVHMDLScan.h"
+#include "QRVStoredModel.h"
 
 class QRVDResult;
 
@@ -27,15 +28,37 @@ public:
                                                 const QRVModelLocator &locator);
   static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes);
   static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName);
+  // The same with the encoding of a plain document, whatever that declares: the name of a converter, a CCSID or
+  // "system". An empty one is "system" for a buffer, and none for a file. It stays behind as the default
+  // converter of the thread.
+  static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes, const QRVString &encoding);
+  static std::unique_ptr<QRVHeadedModel> fromFile(const QRVString &fileName, const QRVString &encoding);
 
-  // Each puts the model in the place of what was there, and returns 0 or a negative status.
-  short copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
-  short copyHeadedModelIntoFile(const QRVString &fileName);
+  ~QRVHeadedModel();
+  QRVHeadedModel(const QRVHeadedModel &) = delete;
+  QRVHeadedModel &operator=(const QRVHeadedModel &) = delete;
 
-  // The stored form, and the document in UTF-16BE without a byte order mark. The bytes stay the model's and
-  // are valid as long as it lives.
+  // ---- Its three forms ------------------------------------------------------------------------------------
+  // Bytes that are handed out stay the model's, and are valid as long as it lives. A copy takes the place of what
+  // was there. It returns the number of bytes, as a length does, or a negative code.
+
+  // The stored form: the headers, the data, and whatever followed them where the model was read.
   std::string_view getHeadedModelInBuffer() const { return ivHeadedModel; }
+  int32_t getHeadedModelLength() const { return static_cast<int32_t>(ivHeadedModel.size()); }
+  int32_t getHeaderLength() const { return static_cast<int32_t>(ivStored.data.data() - ivHeadedModel.data()); }
+  int32_t getPMMLCompressedLength() const { return static_cast<int32_t>(ivStored.data.size()); }
+  int32_t copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
+  int32_t copyHeadedModelIntoFile(const QRVString &fileName);  // counts the headers and the data only
+
+  // The document in UTF-16BE, without a byte order mark.
   std::optional<std::string_view> getPMMLUTF16BEInBuffer();
+
+  // The document in the code page of the call in which the model came to be. Its declaration stays as it is.
+  short createPMMLEncoded();  // the others see to it
+  std::optional<std::string_view> getPMMLInBuffer();
+  int32_t getPMMLLength();
+  int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);  // as a plain BLOB
+  int32_t copyPMMLModelIntoFile(const QRVString &fileName);
 
   // ---- Questions ----------------------------------------------------------------------------------------
   // All that one pass over the PMML finds, with its status. The first question that needs it has it done.
@@ -62,12 +85,18 @@ public:
 
 private:
   QRVHeadedModel() = default;
-  static std::unique_ptr<QRVHeadedModel> fromStored(std::string bytes);  // null for none
-  static std::unique_ptr<QRVHeadedModel> fromPMML(std::string bytes);
+  static std::unique_ptr<QRVHeadedModel> fromBytes(std::optional<std::string> bytes, UConverter *encoding);
+  short readFromQRVResult(const QRVDResult &result);
+  short analyzeData(std::string bytes, UConverter *encoding);  // null: none is given
+  short readPlainPMML(std::string bytes, UConverter *encoding);
+  short keep(std::string stored);  // fails for none
   bool canAnswer(short &rc, bool (*isOfKind)(QRV_ResultType));
 
+  const QRVConverter ivCodePage = QRVString::copyConverter(QRVString::getDefaultConverter());
   std::string ivHeadedModel;
+  QRVStoredModel ivStored;               // what its headers tell
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units
+  std::optional<QRVString> ivPMMLEncoded;
   QRVHMDLTransferStruct ivTransfer;      // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;
 };

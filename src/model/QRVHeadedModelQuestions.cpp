@@ -25,10 +25,11 @@ short fail(int32_t message, const QRVInserts &inserts = {}) {
 const QRVHMDLTransferStruct &QRVHeadedModel::assertBasicInformation() {
   if (ivPMMLScanned) return ivTransfer;
   const auto pmml = getPMMLUTF16BEInBuffer();
-  if (pmml)
-    ivTransfer = qrvScanPMML(*pmml, u"UTF-16BE");
-  else
+  if (!pmml) {  // the next question tries again, and is told of the damage again
     ivTransfer.ivRC = QRV_ERROR;
+    return ivTransfer;
+  }
+  ivTransfer = parsePMML(*pmml, u"UTF-16BE", *ivCodePage);
   ivPMMLScanned = true;
   return ivTransfer;
 }
@@ -66,7 +67,9 @@ const std::vector<QRVDataField> &QRVHeadedModel::getFields(short &rc) {
 }
 
 std::optional<QRVString> QRVHeadedModel::getTargetField(short &rc) {
-  return canAnswer(rc, hasTarget) ? ivTransfer.ivTargetField : std::nullopt;
+  if (!canAnswer(rc, hasTarget)) return std::nullopt;
+  if (!ivTransfer.ivTargetField && ivTransfer.ivModelType == QRV_LINEAR_REGRESSION) rc = fail(1825);
+  return ivTransfer.ivTargetField;
 }
 
 std::optional<double> QRVHeadedModel::getCostRate(short &rc) {

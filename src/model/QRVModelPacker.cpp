@@ -4,6 +4,7 @@
 
 #include "QRVMsg.h"
 #include "QRVStoredModel.h"
+#include "QRVTrace.h"
 
 namespace {
 
@@ -12,6 +13,7 @@ constexpr size_t PieceSize = 32768;
 // For models as the engines write them this takes half the time of zlib's own choice, and a few percent more
 // bytes.
 constexpr int CompressionLevel = 5;
+constexpr double ExpectedRatio = 0.2;  // of packed to plain bytes; the trace sets the real one beside it
 
 constexpr char16_t bigEndian(char16_t unit) {
   return static_cast<char16_t>(unit << 8 | unit >> 8);
@@ -37,6 +39,7 @@ QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
   ivGzipHeader.os = 11;
   deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);
   deflateSetHeader(&ivStream, &ivGzipHeader);
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Allocated memory for PMML");
 }
 
 std::streamsize QRVModelPacker::xsputn(const char *text, std::streamsize size) {
@@ -48,6 +51,11 @@ std::streamsize QRVModelPacker::xsputn(const char *text, std::streamsize size) {
 int QRVModelPacker::overflow(int character) {
   ivText += static_cast<char>(character);
   return character;
+}
+
+void QRVModelPacker::appendUTF16BE(std::u16string_view units) {
+  convert();
+  ivUnits += units;
 }
 
 void QRVModelPacker::convert() {
@@ -73,7 +81,7 @@ void QRVModelPacker::stripAndCompress(size_t end) {
     for (next = lineBreak; next < end && (isBlank(ivUnits[next]) || isLineBreak(next));) ++next;
     if (next < end && !opensTag(ivUnits[next])) ivUnits[written++] = Blank;
   }
-  compress(std::u16string_view(ivUnits).substr(0, written), Z_NO_FLUSH);
+  compressPMML(std::u16string_view(ivUnits).substr(0, written), Z_NO_FLUSH);
   ivUnits.erase(0, end);
 }
 
@@ -81,7 +89,7 @@ bool QRVModelPacker::isLineBreak(size_t at) const {
   return ivUnits[at] == LF || (ivUnits[at] == CR && ivUnits[at + 1] == LF);
 }
 
-void QRVModelPacker::compress(std::u16string_view pmml, int flush) {
+void QRVModelPacker::compressPMML(std::u16string_view pmml, int flush) {
   ivStream.next_in = reinterpret_cast<Bytef *>(const_cast<char16_t *>(pmml.data()));
   ivStream.avail_in = static_cast<uInt>(2 * pmml.size());
   if (!pmml.empty()) ivAdler32 = adler32(ivAdler32, ivStream.next_in, ivStream.avail_in);
@@ -97,7 +105,7 @@ void QRVModelPacker::compress(std::u16string_view pmml, int flush) {
 std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
   convert();
   stripAndCompress(ivUnits.size());
-  compress({}, Z_FINISH);
+  compressPMML({}, Z_FINISH);
   if (!ivStream.state) {
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1806);
     return {};
@@ -106,6 +114,8 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1807, {Z_BUF_ERROR});
     return {};
   }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+           "compress PMML, ratio=" << ExpectedRatio << ", actual=" << 1.0 * ivData.size() / ivStream.total_in);
   return QRVStoredModel{.kind = kind,
                         .name = name.asUTF16BE(),
                         .pmmlLength = ivStream.total_in,

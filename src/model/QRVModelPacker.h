@@ -19,6 +19,8 @@ public:
   explicit QRVModelPacker(UConverter &encoding);  // of the text that comes
   ~QRVModelPacker() override { deflateEnd(&ivStream); }
 
+  void appendUTF16BE(std::u16string_view units);  // text that needs no conversion
+
   // The stored model; empty when it cannot be made, which has been raised.
   std::string finish(QRV_ResultType kind, const QRVString &name);
 
@@ -30,7 +32,7 @@ private:
   void convert();
   void stripAndCompress(size_t end);
   bool isLineBreak(size_t at) const;
-  void compress(std::u16string_view pmml, int flush);
+  void compressPMML(std::u16string_view pmml, int flush);
 
   UConverter &ivEncoding;
   std::string ivText;      // not yet converted

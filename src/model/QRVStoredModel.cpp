@@ -45,7 +45,7 @@ void fail(int32_t message, const QRVInserts &inserts = {}) {
 
 }  // namespace
 
-bool QRVStoredModel::isIn(std::string_view bytes) {
+bool QRVStoredModel::checkForHeader(std::string_view bytes) {
   if (!bytes.starts_with(Magic) || bytes.size() < DataHeaderAt + 2) return false;
   const auto dataHeader = numberAt<uint16_t>(bytes, DataHeaderAt);
   return dataHeader < bytes.size() && bytes.substr(dataHeader).starts_with(DataMagic);
@@ -88,7 +88,7 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   return model;
 }
 
-std::optional<std::u16string> QRVStoredModel::unpack() const {
+std::optional<std::u16string> QRVStoredModel::uncompressPMML() const {
   std::u16string pmml((pmmlLength + 1) / 2, u'\0');
   if (!isCompressed) {
     std::memcpy(pmml.data(), data.data(), data.size());

@@ -37,9 +37,9 @@ struct QRV_EXPORT QRVStoredModel {
   std::string write() const;  // with the time of now
 
   // Whether the bytes begin as a stored model does; all others may be a plain document.
-  static bool isIn(std::string_view bytes);
+  static bool checkForHeader(std::string_view bytes);
   // Both answer nothing for damaged bytes, which has been raised. The headers come from outside: no length in
   // them is believed before it fits.
   static std::optional<QRVStoredModel> read(std::string_view bytes);
-  std::optional<std::u16string> unpack() const;
+  std::optional<std::u16string> uncompressPMML() const;
 };

@@ -56,16 +56,12 @@ short combine(std::u16string_view test, std::u16string_view trained,
   const size_t place = trained.find(endTag);
   if (end == test.npos || place == trained.npos) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8519);
 
-  const QRVConverter converter = QRVString::createConverter("UTF-16BE");
-  QRVModelPacker packer(*converter);
-  const auto append = [&packer](std::u16string_view units) {
-    packer.sputn(reinterpret_cast<const char *>(units.data()), units.size() * sizeof(char16_t));
-  };
-  append(trained.substr(0, place));
-  append(bigEndian("<Extension>"));
-  append(test.substr(begin, end + endTag.size() - begin));
-  append(bigEndian("</Extension>"));
-  append(trained.substr(place));
+  QRVModelPacker packer(QRVString::getDefaultConverter());
+  packer.appendUTF16BE(trained.substr(0, place));
+  packer.appendUTF16BE(bigEndian("<Extension>"));
+  packer.appendUTF16BE(test.substr(begin, end + endTag.size() - begin));
+  packer.appendUTF16BE(bigEndian("</Extension>"));
+  packer.appendUTF16BE(trained.substr(place));
   std::string stored = packer.finish(training->getType(), training->getName().value_or(""));
   std::unique_ptr<QRVHeadedModel> combined =
       stored.empty() ? nullptr : QRVHeadedModel::fromBuffer(std::move(stored));

@@ -17,7 +17,7 @@ protected:
   // Everything that the scan found, as "name=value" for each figure that is there.
   static std::string found(const std::string &pmml) {
     QRVMsg::getInstance()->iresetMessage();
-    const QRVHMDLTransferStruct scan = qrvScanPMML(pmml);
+    const QRVHMDLTransferStruct scan = parsePMML(pmml);
     std::ostringstream out;
     const auto tell = [&out](const char *name, const auto &value) {
       if (value) out << " " << name << "=" << *value;
@@ -172,7 +172,7 @@ TEST_F(ScanTest, TakesLongTextsWhole) {
   constexpr int Count = 500000;
   std::string cells, task = "a";
   for (int i = 0; i < Count; ++i) cells += "1234567 ", task += " &lt; b";
-  const QRVHMDLTransferStruct scan = qrvScanPMML(R"(<PMML version="2.0"><MiningBuildTask> )" + task +
+  const QRVHMDLTransferStruct scan = parsePMML(R"(<PMML version="2.0"><MiningBuildTask> )" + task +
                                                  " </MiningBuildTask><X-ConfusionMatrix><Array>" + cells +
                                                  "</Array></X-ConfusionMatrix></PMML>");
   EXPECT_EQ(scan.ivConfusionMatrixSize, Count);
@@ -197,7 +197,7 @@ TEST_F(ScanTest, ReadsEveryEncoding) {
   const std::string document = "<?xml version='1.0' encoding='ISO-8859-1'?><TreeModel modelName='M\xFC'/>";
   const std::u16string wide = QRVString(document).asUTF16BE(*latin1);
   const std::string_view bytes(reinterpret_cast<const char *>(wide.data()), wide.size() * 2);
-  for (const QRVHMDLTransferStruct &scan : {qrvScanPMML(document), qrvScanPMML(bytes, u"UTF-16BE")}) {
+  for (const QRVHMDLTransferStruct &scan : {parsePMML(document), parsePMML(bytes, u"UTF-16BE")}) {
     EXPECT_EQ(scan.ivModelName, "M\u00FC");
     EXPECT_EQ(scan.ivEncoding, u"ISO-8859-1");
   }

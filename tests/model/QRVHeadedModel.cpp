@@ -33,12 +33,22 @@ protected:
     database.run("CREATE TABLE MODELS (ID INTEGER, MODEL DM_CLUSTERINGMODEL)");
     EXPECT_TRUE(caller.DbConnect());
   }
-  ~QRVHeadedModelTest() override { caller.DbTerminate(); }
+  ~QRVHeadedModelTest() override {
+    caller.DbTerminate();
+    QRVString::setDefaultConverter("UTF-8");
+  }
+
+  // The number of the message that was raised since the last call.
+  static int32_t raised() {
+    const int32_t number = QRVMsg::getInstance()->currentError().number;
+    QRVMsg::getInstance()->iresetMessage();
+    return number;
+  }
 
   // The document of a model in UTF-8, or the number of the message.
   std::string documentOf(const std::unique_ptr<QRVHeadedModel> &model) {
     const auto pmml = model ? model->getPMMLUTF16BEInBuffer() : std::nullopt;
-    if (!pmml) return std::to_string(QRVMsg::getInstance()->currentError().number);
+    if (!pmml) return std::to_string(raised());
     int ok;
     return QRVString::fromCodepage(*pmml, ok, "UTF-16BE").c_str();
   }
@@ -52,7 +62,7 @@ TEST_F(QRVHeadedModelTest, BringsAResultIntoATableAndBack) {
   const std::string document = documentOf(built);
   EXPECT_THAT(document, testing::HasSubstr("<ClusteringModel modelClass=\"distributionBased\""
                                            " third=\"0.3333333333333333\">ä</ClusteringModel></PMML>"));
-  EXPECT_EQ(built->copyHeadedModelIntoDb(caller, locator), 0);
+  EXPECT_EQ(built->copyHeadedModelIntoDb(caller, locator), built->getHeadedModelLength());
 
   const auto read = QRVHeadedModel::fromDb(caller, locator);
   EXPECT_EQ(read->getType(), QRV_DEMOGRAPHIC_CLUSTERING);
@@ -73,12 +83,17 @@ TEST_F(QRVHeadedModelTest, RefusesAResultThatXMLCannotHold) {
 }
 
 TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInItsEncoding) {
-  const std::string wide =
-      "<\0P\0M\0M\0L\0 \0v\0e\0r\0s\0i\0o\0n\0=\0'\0002\0'\0>\0\xE4\0<\0/\0P\0M\0M\0L\0>\0"s;
+  const auto in = [](const char *encoding, const std::string &text) {
+    int ok;
+    return std::string(QRVString(text).toCodepage(ok, *QRVString::createConverter(encoding)).view());
+  };
+  const std::string declared = "<?xml version='1.0' encoding='UTF-16'?><PMML version='2'>ä</PMML>";
   const std::pair<std::string, std::string> cases[] = {
       {"<PMML version='2'>ä</PMML>", "<PMML version='2'>ä</PMML>"},
       {"\xEF\xBB\xBF<PMML version='2'>ä</PMML>", "<PMML version='2'>ä</PMML>"},
-      {"\xFF\xFE" + wide, "<PMML version='2'>ä</PMML>"},
+      {"\xFF\xFE" + in("UTF-16LE", "<PMML version='2'>ä</PMML>"), "<PMML version='2'>ä</PMML>"},
+      {in("UTF-16LE", declared), declared},
+      {in("UTF-16BE", declared), declared},
       {"<?xml version='1.0' encoding='ISO-8859-1'?><PMML version='2'>\xE4</PMML>",
        "<?xml version='1.0' encoding='ISO-8859-1'?><PMML version='2'>ä</PMML>"},
       {"<PMML version='2'>", "1830"},
@@ -87,6 +102,78 @@ TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInItsEncoding) {
   };
   for (const auto &[bytes, document] : cases)
     EXPECT_EQ(documentOf(QRVHeadedModel::fromBuffer(bytes)), document) << bytes;
+}
+
+TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInAGivenEncoding) {
+  const std::string latin1 = "<PMML version='2'><Cluster name='\xE4'/>"
+                             "<ClusteringModel modelClass='centerBased' numberOfClusters='1'/></PMML>";
+  const std::string path = folder / "plain";
+  std::ofstream(path) << latin1;
+  EXPECT_EQ(documentOf(QRVHeadedModel::fromFile(path, "")), "1830");
+  EXPECT_EQ(documentOf(QRVHeadedModel::fromFile(path, "no such")), "1803");
+  EXPECT_TRUE(QRVHeadedModel::fromBuffer("<PMML version='2'/>", "System"));
+
+  for (const char *encoding : {"ISO-8859-1", "819"}) {
+    QRVString::setDefaultConverter("UTF-8");
+    const auto model = QRVHeadedModel::fromFile(path, encoding);
+    ASSERT_TRUE(model);
+    EXPECT_EQ(QRVString::getConverterName(), "ISO-8859-1");
+    short rc;
+    EXPECT_EQ(model->getClusterName(rc, 1), "ä");  // in the code page of the call
+    EXPECT_THAT(std::string(*model->getPMMLInBuffer()), testing::HasSubstr("name='ä'"));
+  }
+}
+
+TEST_F(QRVHeadedModelTest, GivesItsDocumentInTheCodePageOfTheCall) {
+  QRVString::setDefaultConverter("ISO-8859-1");
+  const auto model = QRVHeadedModel::fromBuffer("<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>ä"
+                                                "<ClusteringModel modelClass='distributionBased'/></PMML>");
+  const std::string text = "<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>\xE4"
+                           "<ClusteringModel modelClass='distributionBased'/></PMML>";
+  EXPECT_EQ(model->getPMMLInBuffer(), text);
+  EXPECT_EQ(model->getPMMLLength(), std::ssize(text));
+
+  const std::string path = folder / "plain";
+  std::ofstream(path) << std::string(1000, 'x');
+  EXPECT_EQ(model->copyPMMLModelIntoFile(path), std::ssize(text));
+  EXPECT_EQ(contentOf(path), text);
+  EXPECT_EQ(model->copyPMMLModelIntoFile("/dev/full"), -3);
+  EXPECT_EQ(raised(), 1801);
+
+  database.run("CREATE TABLE PLAIN (ID INTEGER, MODEL BLOB)");
+  EXPECT_EQ(model->copyPMMLModelIntoDb(caller, {"PLAIN", "MODEL", "ID", "1"}), std::ssize(text));
+  EXPECT_EQ(QRVDBLobHandler(caller).readLOBIntoBuffer({"PLAIN", "MODEL", "ID", "1"}), text);
+  EXPECT_EQ(model->copyPMMLModelIntoDb(caller, {"NONE", "MODEL", "ID", "1"}), -2);
+  locator.id.reset();
+  EXPECT_EQ(model->copyPMMLModelIntoDb(caller, locator), -15);
+}
+
+TEST_F(QRVHeadedModelTest, TellsOfDamageEachTimeAndCanStillBeCopied) {
+  const auto built = QRVHeadedModel::fromResult(Result("a"));
+  std::string bytes(built->getHeadedModelInBuffer());
+  ++bytes[built->getHeaderLength() - 1];  // of the check value
+  const auto damaged = QRVHeadedModel::fromBuffer(bytes);
+  for (int i = 0; i < 2; ++i) {
+    short rc = 0;
+    EXPECT_FALSE(damaged->getPMMLVersion(rc));
+    EXPECT_EQ(rc, QRV_ERROR);
+    EXPECT_EQ(raised(), 1811);
+  }
+  EXPECT_EQ(damaged->getPMMLLength(), -11);
+  EXPECT_EQ(damaged->copyPMMLModelIntoFile(folder / "plain"), -11);
+  EXPECT_EQ(damaged->copyPMMLModelIntoDb(caller, locator), -1);
+  EXPECT_EQ(damaged->copyHeadedModelIntoDb(caller, locator), std::ssize(bytes));
+}
+
+TEST_F(QRVHeadedModelTest, TracesItsWay) {
+  const TraceFile trace(folder);
+  const char *document = "<PMML version='2'><ClusteringModel modelName='M' modelClass='distributionBased'/></PMML>";
+  QRVHeadedModel::fromBuffer(document, "UTF-8")->copyHeadedModelIntoDb(caller, locator);
+  for (const char *line :
+       {"reading model from memory, 88 bytes", "encoding was provided, converting to UTF-16BE",
+        "Allocated memory for model name", "Allocated memory for PMML", "compress PMML, ratio=0.2, actual=0.",
+        "copy headed model into DB, name=MODELS, modelcol=MODEL, idcol=ID, id=1", "optimized case", "Exiting destructor"})
+    EXPECT_THAT(trace.text(), testing::HasSubstr(line));
 }
 
 TEST_F(QRVHeadedModelTest, TakesLineBreaksOutOfDocuments) {
@@ -102,17 +189,20 @@ TEST_F(QRVHeadedModelTest, TakesLineBreaksOutOfDocuments) {
 
 TEST_F(QRVHeadedModelTest, KeepsAFileByteForByte) {
   const std::string first = folder / "first", second = folder / "second";
-  EXPECT_EQ(QRVHeadedModel::fromResult(Result("a"))->copyHeadedModelIntoFile(first.c_str()), 0);
+  const int32_t length = QRVHeadedModel::fromResult(Result("a"))->copyHeadedModelIntoFile(first.c_str());
+  EXPECT_EQ(length, std::ssize(contentOf(first)));
   std::ofstream(first, std::ios::app) << "trailer";
   std::ofstream(second) << std::string(100'000, 'x');
-  EXPECT_EQ(QRVHeadedModel::fromFile(first.c_str())->copyHeadedModelIntoFile(second.c_str()), 0);
+  const auto read = QRVHeadedModel::fromFile(first.c_str());
+  EXPECT_EQ(read->getHeaderLength(), 72);
+  EXPECT_EQ(read->getHeadedModelLength(), length + 7);
+  EXPECT_EQ(read->copyHeadedModelIntoFile(second.c_str()), length);
   EXPECT_EQ(contentOf(second), contentOf(first));
 
   EXPECT_EQ(documentOf(QRVHeadedModel::fromFile((folder / "none").c_str())), "1801");
-  QRVMsg::getInstance()->iresetMessage();
   EXPECT_EQ(QRVHeadedModel::fromResult(Result("a"))->copyHeadedModelIntoFile((folder / "no/file").c_str()),
             -2);
-  EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 1801);
+  EXPECT_EQ(raised(), 1801);
 }
 
 }  // namespace

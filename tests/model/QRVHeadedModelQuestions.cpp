@@ -106,6 +106,9 @@ TEST_F(QuestionsTest, FailWhenTheModelLacksWhatItMustHave) {
   EXPECT_EQ(
       ask(*model("<ClusteringModel modelClass='centerBased' numberOfClusters='1'/>"), &M::getClusterName, 1),
       "1827");
+  QRVDClusteringResult withoutTarget;
+  withoutTarget.setResultType(QRV_LINEAR_REGRESSION);
+  EXPECT_EQ(ask(*M::fromResult(withoutTarget), &M::getTargetField), "1825");
   EXPECT_EQ(ask(*model("<AssociationModel/>"), &M::getNumberOfAssocRules), "1823");
   EXPECT_EQ(ask(*model("<DataField name='a' optype='ordinal'/>"), &M::getLogicalDataSpec), "1222");
   EXPECT_EQ(ask(*model("<DataField name='a' optype='continuous'/><DataField name='b' displayName='a'"

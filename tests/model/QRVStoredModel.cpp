@@ -31,9 +31,9 @@ protected:
   // The document in the stored bytes, or the number of the message.
   static std::string answerTo(std::string_view bytes) {
     QRVMsg::getInstance()->iresetMessage();
-    if (!QRVStoredModel::isIn(bytes)) return "not stored";
+    if (!QRVStoredModel::checkForHeader(bytes)) return "not stored";
     const auto model = QRVStoredModel::read(bytes);
-    const auto pmml = model ? model->unpack() : std::nullopt;
+    const auto pmml = model ? model->uncompressPMML() : std::nullopt;
     if (!pmml) return std::to_string(QRVMsg::getInstance()->currentError().number);
     return QRVString(QRVUTF16BEptr{*pmml}, QRVString::getDefaultConverter()) == document.c_str() ? "read"
                                                                                                  : "changed";
