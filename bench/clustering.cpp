@@ -80,7 +80,9 @@ void score(benchmark::State &state) {
   QRVDClusteringResult result;
   fields.initialize(result);
   std::vector<QRVSActiveField> active;
-  for (QRVField &field : fields.fields) active.emplace_back(QRVClusteringFieldSettings{{&field}});
+  short rc = 0;
+  for (QRVField &field : fields.fields)
+    active.emplace_back(rc, QRVClusteringFieldSettings{{&field}}, active.size());
   QRVSSegments segments(result, active, nbClusters);
 
   std::vector<QRVSSegments::Record> records(nbRecords);

@@ -5,22 +5,14 @@
 // partition of such a list in memory by a probe ("bare_ns").
 #include <benchmark/benchmark.h>
 
-#include <ctime>
-
 #include "QRVHRXDataCursorCS.h"
 #include "QRVHeadedModel.h"
 #include "SPRINTClassifier.h"
 #include "TreeOptions.h"
+#include "compare.h"
 #include "mixed.h"
 
 namespace {
-
-template <class Work>
-double processorSeconds(Work work) {
-  const std::clock_t start = std::clock();
-  work();
-  return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-}
 
 class TimedClassifier : public SPRINTClassifier {
 public:

@@ -6,27 +6,28 @@ namespace {
 
 constexpr long cvManyValues = 1000;
 
-void warn(int32_t message, const QRVInserts &inserts = {}) {
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
+short warn(int32_t message, const QRVInserts &inserts = {}) {
+  return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
 }
 
 }  // namespace
 
-QRVSActiveField::QRVSActiveField(const QRVClusteringFieldSettings &settings)
+QRVSActiveField::QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place)
     : ivField(settings.field),
       ivNumber(ivField->isNumeric() ? static_cast<const QRVNumericField *>(ivField) : nullptr),
+      ivPlace(place),
       ivWeight(settings.weight),
       ivValueWeighting(settings.valueWeighting),
       ivSimilarities(std::max(0L, ivField->getNbValues())) {
   std::optional<double> scale = settings.similarityScale;
-  if (scale && !(*scale > 0)) {
-    warn(3107);
+  if (scale && !(*scale > 0 && std::isfinite(*scale))) {
+    rc = warn(3107);
     scale.reset();
   }
   if (ivNumber) {
-    ivDistanceUnit = distanceUnit(scale);
+    ivDistanceUnit = scale ? *scale : distanceUnit(rc);
   } else if (scale) {
-    warn(3108);
+    rc = warn(3108);
   }
   if (ivField->getFieldType() == QRV_CONTINUOUS) {
     layOutBuckets();
@@ -42,14 +43,13 @@ QRVSActiveField::QRVSActiveField(const QRVClusteringFieldSettings &settings)
   if (ivNumber) compareNumbers();
 }
 
-// The scale that the task gives, or half the standard deviation.
-double QRVSActiveField::distanceUnit(std::optional<double> scale) const {
-  if (scale) return *scale;
+// Where the task gives no scale: half the standard deviation.
+double QRVSActiveField::distanceUnit(short &rc) const {
   const QRVContinuousStatistics *histogram = ivNumber->getContStatistics();
   const double variance = histogram ? histogram->getVariance()
                                     : ivNumber->numericStats().value_or(QRVNumericField::Summary()).variance;
   if (variance > 0) return 0.5 * std::sqrt(variance);
-  warn(3106);
+  rc = warn(3106);
   return 0.001;
 }
 
@@ -60,6 +60,7 @@ void QRVSActiveField::compareNumbers() {
   const double cycle = ivNumber->getCycleLength();
   for (size_t i = 0; i < values.size(); ++i) {
     ivRows[i].takesPart = values[i].has_value();
+    if (!values[i]) ivSimilarities.setElement(i, i, 0);
     for (size_t j = 0; j < i; ++j) {
       if (!values[i] || !values[j]) continue;
       const double distance = *values[i] - *values[j];
@@ -80,22 +81,32 @@ void QRVSActiveField::layOutBuckets() {
     const double width = bucket.upperLimit - bucket.lowerLimit;
     const bool isOpen = i == 0 || i == last;
     const bool withOutliers = bucket.frequency > 0 && ivNumber->getOutlierTreatment() == QRV_AS_IS;
-    ivRows.push_back({.takesPart = !isOpen || withOutliers, .density = width > 0 ? 1 / width : 0});
+    ivRows.push_back({.takesPart = !isOpen || withOutliers, .ownVote = width > 0 ? 1 / width : 0});
     if (i < last) ivLimits.push_back(bucket.upperLimit);
   }
 }
 
+// Negative when no record has the value.
+long QRVSActiveField::indexOf(const QRVString &value) {
+  if (ivNumber) {
+    int isNumber;
+    const double number = value.asRealC(isNumber);
+    if (!isNumber) return QRVField::UnknownValue;
+    static_cast<QRVNumericField *>(ivField)->setValue(number);
+  } else {
+    static_cast<QRVCategoricalField *>(ivField)->setStringValue(value.view());
+  }
+  return ivField->getIndexValue();
+}
+
 short QRVSActiveField::doValueMapping(const QRVDValueMapping &similarities) {
-  if (ivNumber) return 0;  // only categories have them
-  auto &field = static_cast<QRVCategoricalField &>(*ivField);
-  const auto indexOf = [&field](const QRVString &value) {
-    field.setStringValue(value.view());
-    return field.getIndexValue();
-  };
+  if (isContinuous()) return 0;
   ivSimilaritiesGiven = true;
-  return similarities.forEachPair([&](const QRVString &row, const QRVString &column, double similarity) {
+  return similarities.forEachPair([this](const QRVString &row, const QRVString &column, double similarity) {
     const long i = indexOf(row), j = indexOf(column);
-    if (i >= 0 && j >= 0) ivSimilarities.setElement(i, j, similarity);  // else no record has the value
+    if (i < 0 || j < 0) return;
+    ivSimilarities.setElement(i, j, similarity);
+    if (i == j) ivRows[i].ownVote = similarity;
   });
 }
 
@@ -110,22 +121,4 @@ void QRVSActiveField::setValueWeights(const std::vector<double> &probabilities) 
   if (ivValueWeighting != QRV_COMP_LOG && ivValueWeighting != QRV_COMP_PROB) return;
   const size_t nbValues = isContinuous() ? ivLimits.size() - 1 : probabilities.size();
   if (nbValues > 0) ivWeight /= nbValues;  // else a field with many values would outweigh the others
-}
-
-QRVSActiveField::Value QRVSActiveField::getCurrentValue() const {
-  const std::optional<double> number = ivNumber ? ivNumber->getOutlierValue() : 0;
-  if (!number) return {};
-  if (isContinuous()) {
-    // An outlier that the task moves onto a limit votes from there, but is a member of its open bucket.
-    Value value = getValueOfNumber(*number);
-    value.row = ivNumber->getContStatistics()->getHistoBucket(ivNumber->getRealValue());
-    return value;
-  }
-  const long row = ivField->getIndexValue();
-  return row < 0 ? Value() : Value{row, *number, ivRows[row].rootWeight};
-}
-
-QRVSActiveField::Value QRVSActiveField::getValueOfNumber(double number) const {
-  const long bucket = ivNumber->getContStatistics()->getHistoBucket(number);
-  return {bucket, number, ivRows[bucket].rootWeight};
 }

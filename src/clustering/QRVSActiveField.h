@@ -15,11 +15,13 @@
 
 class QRVSActiveField {
 public:
-  // Raises a warning for each setting that it cannot use.
-  explicit QRVSActiveField(const QRVClusteringFieldSettings &settings);
-  // Takes the similarities that the task gives for pairs of categories. All others stay as they are.
+  // The place is that of the field among the discrete fields of the result, or among the continuous ones. Raises a
+  // warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit.
+  QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place);
+  // Takes the similarities that the task gives for pairs of discrete values. All others stay as they are.
   short doValueMapping(const QRVDValueMapping &similarities);
 
+  size_t getPlace() const { return ivPlace; }
   const QRVField &getField() const { return *ivField; }
   bool isCategorical() const { return !ivNumber; }
   bool isContinuous() const { return ivIntegrals.has_value(); }
@@ -41,13 +43,16 @@ public:
     double weight = 1;      // of a member with this value, among all members
     double rootWeight = 1;  // both sides of a vote bring in the root of their weight
     bool takesPart = true;  // not when it is an outlier that the task has taken out
-    double density = 0;     // of one member in its bucket, where members count as evenly spread
+    // What a member gives to its own row: how alike its value is to itself, or its density in the bucket, where
+    // members count as evenly spread.
+    double ownVote = 1;
   };
   const std::vector<Row> &getRows() const { return ivRows; }
 
   struct Value {
-    long row = -1;  // negative: missing, or without a vote for another reason
-    double number = 0, rootWeight = 1;
+    long row = -1;      // negative: missing, or without a vote for another reason
+    double number = 0;  // of a continuous field
+    double rootWeight = 1;
   };
   Value getCurrentValue() const;
   Value getValueOfNumber(double number) const;  // of a continuous field
@@ -57,8 +62,8 @@ public:
   template <class Take>
   void forEachVote(long row, Take take) const {
     const double rootWeight = ivRows[row].rootWeight;
-    if (isContinuous()) return take(row, rootWeight * ivRows[row].density);
-    take(row, rootWeight * ivSimilarities.getElement(row, row));
+    take(row, rootWeight * ivRows[row].ownVote);
+    if (isContinuous() || (isCategorical() && !ivSimilaritiesGiven)) return;
     if (ivSimilarities.getState() == QRVMAT_SYMM_DENSE) {
       for (long other = 0; other < ivSimilarities.getNbRows(); ++other)
         if (other != row) take(other, rootWeight * ivSimilarities.getElement(row, other));
@@ -67,18 +72,19 @@ public:
         if (other != row) take(other, rootWeight * similarity);
     }
   }
-  // Of a continuous field: the limits of its regular buckets, and how alike all numbers below this one are to
-  // 0.
+  // Of a continuous field: the limits of its regular buckets, and how alike a number is to those between them.
   const std::vector<double> &getLimits() const { return ivLimits; }
-  double similarityUpTo(double number) const { return ivIntegrals->upTo(number); }
+  const QRVSIntegralTable &getIntegrals() const { return *ivIntegrals; }
 
 private:
-  double distanceUnit(std::optional<double> scale) const;
+  double distanceUnit(short &rc) const;
+  long indexOf(const QRVString &value);
   void compareNumbers();
   void layOutBuckets();
 
   QRVField *ivField;
   const QRVNumericField *ivNumber;  // the same; null for categories
+  size_t ivPlace;
   double ivWeight;
   QRV_WeightingType ivValueWeighting;
   std::optional<double> ivDistanceUnit;
@@ -90,3 +96,23 @@ private:
   std::optional<QRVSIntegralTable> ivIntegrals;  // these of a continuous field
   std::vector<double> ivLimits;
 };
+
+// Every value of every record goes through these two.
+
+inline QRVSActiveField::Value QRVSActiveField::getCurrentValue() const {
+  if (ivNumber && !ivNumber->getOutlierValue()) return {};
+  if (!isContinuous()) {
+    const long row = ivField->getIndexValue();
+    return row < 0 ? Value() : Value{row, 0, ivRows[row].rootWeight};
+  }
+  // An outlier that the task moves onto a limit votes from there, but is a member of its open bucket.
+  Value value = getValueOfNumber(*ivNumber->getOutlierValue());
+  if (value.number != ivNumber->getRealValue())
+    value.row = ivNumber->getContStatistics()->getHistoBucket(ivNumber->getRealValue());
+  return value;
+}
+
+inline QRVSActiveField::Value QRVSActiveField::getValueOfNumber(double number) const {
+  const long bucket = ivNumber->getContStatistics()->getHistoBucket(number);
+  return {bucket, number, ivRows[bucket].rootWeight};
+}

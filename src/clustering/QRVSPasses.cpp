@@ -1,5 +1,6 @@
 // The passes over the data, in which the records find their segments.
 #include <algorithm>
+#include <numeric>
 
 #include "QRVSSegmentationModel.h"
 #include "QRVTrace.h"
@@ -23,8 +24,16 @@ short QRVSSegmentationModel::buildFirstSegment() {
   return 0;
 }
 
-short QRVSSegmentationModel::doTrainingPasses() {
+short QRVSSegmentationModel::doSegmentation() {
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - begin");
+  if (const short rc = doTrainingPasses(); rc < 0) return rc;
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - after " << ivPassNumber << " passes.");
+  const short rc = doFinalPass();
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - end with rc=" << rc);
+  return rc;
+}
+
+short QRVSSegmentationModel::doTrainingPasses() {
   if (const short rc = reportPhase(QRVS_SEGMENTATION, 1); rc < 0) return rc;
 
   long maxNbOfPasses = cvMaxNbOfPasses;
@@ -48,7 +57,6 @@ short QRVSSegmentationModel::doTrainingPasses() {
 }
 
 short QRVSSegmentationModel::doFinalPass() {
-  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - after " << ivPassNumber << " passes.");
   short rc = copySegmentsInResult(QRV_CLUSTER_FOR_APPLICATION);
   if (rc < 0) return rc;
 
@@ -62,14 +70,13 @@ short QRVSSegmentationModel::doFinalPass() {
   calcExecTimeIsEnough(QRVS_WRITING_RESULT);  // a build that came so far is finished, however late
 
   if (rc = calculateQuality(); rc < 0) return rc;
-  traceFieldCondorcetValues();
+  writeFieldCondorcetValues();
   if (ivUnscorableRecords > cvUnscorableRecords)
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3184, {ivUnscorableRecords});
   ivDataInput->close();
   if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->iupdateStatusPhase(QRVS_FINISHED, 1, 1);
   rc = copySegmentsInResult(QRV_CLUSTER_FOR_VISUALIZATION);
   calcExecTimeIsEnough(QRVS_FINISHED);
-  QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - end with rc=" << rc);
   return rc;
 }
 
@@ -86,8 +93,7 @@ short QRVSSegmentationModel::startPass() {
 }
 
 void QRVSSegmentationModel::readRecord() {
-  ivRecord.clear();
-  for (const QRVSActiveField &field : ivActiveFields) ivRecord.push_back(field.getCurrentValue());
+  for (size_t i = 0; i < ivRecord.size(); ++i) ivRecord[i] = ivActiveFields[i].getCurrentValue();
 }
 
 // Puts each record into a segment, beginning with the one that has been read.
@@ -97,14 +103,14 @@ short QRVSSegmentationModel::doPass() {
   std::optional<QRVSSegments> renewed;
   if (ivPassNumber > 1) renewed.emplace(ivResult, ivActiveFields, ivSegments->size());
   const std::vector<long> membersBefore = ivSegments->getNbMembers();
-  const double processedBefore = ivWork.processedRecords;
+  const long processedBefore = ivWork.processedRecords;
 
   ivWork.recordsInPass = ivPassNumber > 1 ? 0 : 1;
   ivProgress = 0;
   do {
     ++ivWork.recordsInPass;
     processOneRecord(renewed ? &*renewed : nullptr);
-    const double progress = ivWork.recordsInPass / ivWork.records;
+    const double progress = static_cast<double>(ivWork.recordsInPass) / ivWork.records;
     if (progress < ivProgress + cvProgressStep) continue;
     ivProgress = progress;
     if (const short rc = report([=](QRVMsg &to) { return to.iupdateStatusProgress(progress); }); rc < 0)
@@ -113,10 +119,9 @@ short QRVSSegmentationModel::doPass() {
   if (ivDataInput->getState() != QRVDataInput::END_OF_DATA) return inputFailure();
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPass - end of pass " << ivPassNumber);
 
-  if (!renewed) return 0;
-  const bool anyJoined = ivWork.processedRecords > processedBefore;
-  if (!ivFinalPass) ivMovedShare = anyJoined ? movedShare(membersBefore, renewed->getNbMembers()) : 0;
-  if (ivFinalPass || anyJoined) ivSegments.emplace(std::move(*renewed));  // else they stay what they were
+  const bool anyJoined = ivWork.processedRecords > processedBefore;  // else the segments stay what they were
+  if (renewed && (ivFinalPass || anyJoined)) ivSegments.emplace(std::move(*renewed));
+  if (!ivFinalPass) calcMinPercOfMovedRecords(membersBefore, ivSegments->getNbMembers());
   return 0;
 }
 
@@ -131,10 +136,13 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   const std::span<const double> scores = ivSegments->score(ivRecord, ivSimilarityThreshold);
   ivWork.scorings += scores.size();
   size_t best = 0;  // of equal ones the last
-  for (size_t i = 1; i < scores.size(); ++i)
-    if (scores[i] >= scores[best]) best = i;
+  double bestScore = scores[0];
+  for (size_t i = 1; i < scores.size(); ++i) {
+    best = scores[i] >= bestScore ? i : best;
+    bestScore = std::max(bestScore, scores[i]);
+  }
 
-  if (scores[best] <= 0 && ivSegments->size() < ivMaxNbOfSegments) {
+  if (bestScore <= 0 && ivSegments->size() < ivMaxNbOfSegments) {
     best = scores.size();
     QRVTRACE(QRV_KERNEL, QRVTRC_ALL,
              "MDL::processOneRecord - create new segment " << best << " after reading record "
@@ -147,21 +155,25 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   ++ivWork.processedRecords;
 }
 
-// The part of the records that changed their segment, as far as the sizes show it. 0 also when it has not
-// become smaller, so that the passes end.
-double QRVSSegmentationModel::movedShare(std::vector<long> before, const std::vector<long> &now) const {
-  before.resize(now.size());
-  double moved = 0;
-  for (size_t i = 0; i < now.size(); ++i) moved += std::abs(now[i] - before[i]);
-  const double share = 0.5 * moved / ivWork.records;
-  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "Mdl::calcMinPercOfMovedRecords => " << share);
-  return share < ivMovedShare ? share : 0;
+// The part of the records that changed their segment, as far as the sizes show it; in the first pass all of them.
+// 0 also when it has not become smaller, so that the passes end.
+void QRVSSegmentationModel::calcMinPercOfMovedRecords(std::vector<long> before,
+                                                      const std::vector<long> &now) {
+  if (ivPassNumber > 1) {
+    before.resize(now.size());
+    long moved = 0;
+    for (size_t i = 0; i < now.size(); ++i) moved += std::abs(now[i] - before[i]);
+    const double share = 0.5 * moved / ivWork.records;
+    ivMovedShare = share < ivMovedShare ? share : 0;
+  }
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "Mdl::calcMinPercOfMovedRecords => " << ivMovedShare);
 }
 
 // ---- Quality ----------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::calculateQuality() {
   ivQuality = ivSegments->calculateCondorcet();
+  if (const short rc = checkIsFinite(ivQuality); rc < 0) return rc;
   return report([this](QRVMsg &to) { return to.iupdateStatusQuality(3060, ivQuality.condorcetValue); });
 }
 
@@ -183,9 +195,13 @@ short QRVSSegmentationModel::reportSegments() {
   });
 }
 
-void QRVSSegmentationModel::traceFieldCondorcetValues() const {
+void QRVSSegmentationModel::writeFieldCondorcetValues() const {
+  std::vector<size_t> fields(ivActiveFields.size());  // categories first, unlike the result
+  std::iota(fields.begin(), fields.end(), 0);
+  std::ranges::stable_partition(fields,
+                                [this](size_t field) { return ivActiveFields[field].isCategorical(); });
   for (size_t i = 0; i < ivQuality.segments.size(); ++i)
-    for (size_t field = 0; field < ivActiveFields.size(); ++field)
+    for (const size_t field : fields)
       QRVMsg::trace(QRV_KERNEL, 1, 3022,
                     {ivActiveFields[field].getField().getName(), i,
                      QRVString::fromRealCDecimal(ivQuality.segments[i].fieldCondorcetValues[field], 6)});

@@ -16,18 +16,19 @@ short QRVSSegmentationModel::initResult() {
   return ivResult.initialize(std::move(discrete), std::move(continuous));
 }
 
-void QRVSSegmentationModel::describeActiveFields() {
-  bool hasWeights = false;
-  for (const QRVSActiveField &field : ivActiveFields) hasWeights |= field.getWeight() != 1;
-
-  const QRVSQuality quality = segmentOfAllRecords().calculateCondorcet();
+void QRVSSegmentationModel::describeActiveFields(const QRVSQuality &ofAllRecords) {
+  // The settings decide: a weight that is spread over the values may come to 1 again.
+  const bool hasWeights = std::ranges::any_of(ivFields, [](const QRVClusteringFieldSettings &settings) {
+    const bool isSpread = settings.valueWeighting == QRV_COMP_LOG || settings.valueWeighting == QRV_COMP_PROB;
+    return settings.usage == QRV_ACTIVE && (settings.weight != 1 || isSpread);
+  });
   for (size_t i = 0; i < ivActiveFields.size(); ++i) {
     const QRVSActiveField &field = ivActiveFields[i];
     QRVDClusteringField &described = ivResult.getClusteringField(field.getField());
     if (hasWeights) described.weight = field.getWeight();
     described.distanceUnit = field.getDistanceUnit();
     described.valueWeighting = field.getValueWeighting();
-    described.quality = quality.segments[0].fieldCondorcetValues[i];
+    described.quality = ofAllRecords.segments[0].fieldCondorcetValues[i];
     if (field.getGivenSimilarities()) described.similarities = *field.getGivenSimilarities();
   }
   ivResult.setAndManageCenterFields(calculateCenterFields());

@@ -10,14 +10,15 @@
 namespace {
 
 constexpr long cvDefaultNbOfSegments = 10;
-// A field says nothing when so few records have anything but its most frequent value.
-constexpr double cvNearlyConstant = 0.02;
+// A field says nothing when not even two of its values are held by this part of the records: it is nearly the same
+// for everybody, or different for everybody.
+constexpr double cvFrequent = 0.02;
 
 bool isContinuous(const QRVClusteringFieldSettings &settings) {
   return settings.field->getFieldType() == QRV_CONTINUOUS;
 }
 
-bool isNearlyConstant(const QRVField &field) {
+bool hasTooFewFrequentValues(const QRVField &field) {
   std::span<const long> frequencies;
   double records;
   if (field.getFieldType() == QRV_CONTINUOUS) {
@@ -34,7 +35,7 @@ bool isNearlyConstant(const QRVField &field) {
     secondMost = std::max(secondMost, std::min(most, frequency));
     most = std::max(most, frequency);
   }
-  return secondMost < cvNearlyConstant * records;
+  return secondMost < cvFrequent * records;
 }
 
 }  // namespace
@@ -51,11 +52,10 @@ QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data,
 
 short QRVSSegmentationModel::build() {
   using Step = short (QRVSSegmentationModel::*)();
-  for (const Step step :
-       {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
-        &QRVSSegmentationModel::convertAct2SupplFields, &QRVSSegmentationModel::prepareFields,
-        &QRVSSegmentationModel::buildFirstSegment, &QRVSSegmentationModel::doTrainingPasses,
-        &QRVSSegmentationModel::doFinalPass, &QRVSSegmentationModel::copyRestInResult}) {
+  for (const Step step : {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
+                          &QRVSSegmentationModel::convertAct2SupplFields,
+                          &QRVSSegmentationModel::prepareFields, &QRVSSegmentationModel::buildFirstSegment,
+                          &QRVSSegmentationModel::doSegmentation, &QRVSSegmentationModel::copyRestInResult}) {
     if (const short rc = (this->*step)(); rc < 0) return rc;
   }
   return 0;
@@ -75,6 +75,10 @@ short QRVSSegmentationModel::inputFailure() {
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message);
 }
 
+short QRVSSegmentationModel::checkIsFinite(const QRVSQuality &quality) {
+  return quality.isFinite ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3185);
+}
+
 // ---- The start --------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::start() {
@@ -91,6 +95,7 @@ short QRVSSegmentationModel::start() {
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3142);
     ivSimilarityThreshold = 0.5;
   }
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - read parameters from parameter class done");
   eliminateDuplicateFields();
 
   ivWork.allFields = ivFields.size();
@@ -171,9 +176,14 @@ short QRVSSegmentationModel::doPrePass() {
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
+// Such fields follow those that the task has made supplementary.
 short QRVSSegmentationModel::convertAct2SupplFields() {
-  for (QRVClusteringFieldSettings &settings : ivFields) {
-    if (settings.usage != QRV_ACTIVE || settings.usageGiven || !isNearlyConstant(*settings.field)) continue;
+  const auto converted =
+      std::ranges::stable_partition(ivFields, [](const QRVClusteringFieldSettings &settings) {
+        return settings.usage != QRV_ACTIVE || settings.usageGiven ||
+               !hasTooFewFrequentValues(*settings.field);
+      });
+  for (QRVClusteringFieldSettings &settings : converted) {
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3182, {settings.field->getName()});
     settings.usage = QRV_SUPPLEMENTARY;
   }
@@ -187,27 +197,36 @@ short QRVSSegmentationModel::prepareFields() {
   });
   if (const short rc = initResult(); rc < 0) return rc;
 
+  short warned = 0;
+  size_t nbDiscrete = 0, nbContinuous = 0;
   for (const QRVClusteringFieldSettings &settings : ivFields) {
+    const size_t place = isContinuous(settings) ? nbContinuous++ : nbDiscrete++;
     if (settings.usage != QRV_ACTIVE) continue;
-    QRVSActiveField &field = ivActiveFields.emplace_back(settings);
+    QRVSActiveField &field = ivActiveFields.emplace_back(warned, settings, place);
     if (!settings.similarities) continue;
     if (const short rc = field.doValueMapping(*settings.similarities); rc < 0) return rc;
   }
+  ivRecord.resize(ivActiveFields.size());
   calculateValueWeights();
-  describeActiveFields();
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after calculateValueWeights rc=" << warned);
+
+  const QRVSQuality quality = constructGlobalSegment().calculateCondorcet();
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after constructGlobalSegment rc=" << warned);
+  if (const short rc = checkIsFinite(quality); rc < 0) return rc;
+  describeActiveFields(quality);
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::ctor - end QRVSSegmentationModel(parameters*)");
   return 0;
 }
 
 void QRVSSegmentationModel::calculateValueWeights() {
-  QRVSSegments all = segmentOfAllRecords();
+  QRVSSegments all = constructGlobalSegment();
   for (size_t i = 0; i < ivActiveFields.size(); ++i) {
     QRVSActiveField &field = ivActiveFields[i];
     if (field.getValueWeighting() != QRV_NO_WEIGHTING) field.setValueWeights(all.calculateProbabilities(i));
   }
 }
 
-QRVSSegments QRVSSegmentationModel::segmentOfAllRecords() const {
+QRVSSegments QRVSSegmentationModel::constructGlobalSegment() const {
   QRVSSegments segments(ivResult, ivActiveFields, 1);
   segments.addAllRecords();
   return segments;

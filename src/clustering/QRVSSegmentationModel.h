@@ -44,30 +44,31 @@ private:
   short convertAct2SupplFields();
   short prepareFields();
   short buildFirstSegment();
-  short doTrainingPasses();
-  short doFinalPass();
+  short doSegmentation();
   short copyRestInResult();
 
   // ---- Preparation (QRVSSegmentationModel.cpp) ------------------------------------------------------------
   void eliminateDuplicateFields();
   short doPrePass();
   void calculateValueWeights();
-  QRVSSegments segmentOfAllRecords() const;
+  QRVSSegments constructGlobalSegment() const;  // with all records
 
   // ---- Passes (QRVSPasses.cpp) ----------------------------------------------------------------------------
+  short doTrainingPasses();
+  short doFinalPass();
   short startPass();
   short doPass();
   void readRecord();
   void processOneRecord(QRVSSegments *renewed);
-  double movedShare(std::vector<long> before, const std::vector<long> &now) const;
+  void calcMinPercOfMovedRecords(std::vector<long> before, const std::vector<long> &now);
   QRVSTimeBudget::Answer calcExecTimeIsEnough(QRVSPhase phase);
   short calculateQuality();
   short reportSegments();
-  void traceFieldCondorcetValues() const;
+  void writeFieldCondorcetValues() const;
 
   // ---- The result (QRVSResult.cpp) ------------------------------------------------------------------------
   short initResult();
-  void describeActiveFields();
+  void describeActiveFields(const QRVSQuality &ofAllRecords);
   std::vector<QRVDNormalizedField> calculateCenterFields() const;
   std::vector<double> calculateCenterVector(const QRVDBasicPartition &segment) const;
   short copySegmentsInResult(QRV_ClusterUseMode useMode);
@@ -83,6 +84,7 @@ private:
   short reportPhase(QRVSPhase phase, long iteration);
   // Raises why no record came, and closes the data.
   short inputFailure();
+  static short checkIsFinite(const QRVSQuality &quality);
 
   QRVDClusteringResult &ivResult;
   QRVSTimeBudget ivTimeBudget;

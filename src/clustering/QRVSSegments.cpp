@@ -1,20 +1,19 @@
 #include "QRVSSegments.h"
 
 #include <algorithm>
+#include <experimental/simd>
 
 namespace {
 
-constexpr size_t cvStep = 8;  // rows grow by so many columns, and so many are added up at once
+// Rows grow by so many columns, and so many are added up at once.
+constexpr size_t cvStep = 8;
+using Columns = std::experimental::fixed_size_simd<double, cvStep>;
 
-// Adds up value(term, column) over all terms, for each column.
-template <class Term, class Value>
-void sumRows(const std::vector<Term> &terms, std::span<double> sums, Value value) {
-  for (size_t first = 0; first < sums.size(); first += cvStep) {
-    double sum[cvStep] = {};
-    for (const Term &term : terms)
-      for (size_t i = 0; i < cvStep; ++i) sum[i] += value(term, first + i);
-    std::ranges::copy(sum, &sums[first]);
-  }
+Columns load(const double *first) {
+  return {first, std::experimental::element_aligned};
+}
+void store(const Columns &columns, double *first) {
+  columns.copy_to(first, std::experimental::element_aligned);
 }
 
 }  // namespace
@@ -22,12 +21,12 @@ void sumRows(const std::vector<Term> &terms, std::span<double> sums, Value value
 QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiveField> &activeFields,
                            long count)
     : ivResult(fields), ivFields(activeFields), ivEmptySegment({}, fields) {
-  ivNbDiscreteFields =
-      std::ranges::count_if(ivFields, [](const auto &field) { return !field.isContinuous(); });
+  ivBallots.resize(ivFields.size());
   for (const QRVSActiveField &field : ivFields) {
     const size_t members = ivNbRows, votes = members + 1, sum = votes + field.getRows().size();
     ivFieldRows.push_back({members, votes, sum});
     ivNbRows = sum + field.isContinuous();
+    ivPlaces.resize(std::max(ivPlaces.size(), field.getLimits().size()));
   }
   setRowLength(cvStep);
   while (size() < count) open();
@@ -70,7 +69,7 @@ std::vector<long> QRVSSegments::getNbMembers() const {
 
 // ---- Members ----------------------------------------------------------------------------------------------
 
-void QRVSSegments::addMembers(long segment, size_t field, long row, long count) {
+inline void QRVSSegments::addMembers(long segment, size_t field, long row, long count) {
   const FieldRows &rows = ivFieldRows[field];
   rowAt(rows.members)[segment] += count * ivFields[field].getRows()[row].weight;
   ivFields[field].forEachVote(
@@ -98,68 +97,86 @@ void QRVSSegments::addAllRecords() {
 }
 
 std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) const {
-  if (field < ivNbDiscreteFields) return ivSegments[segment].discreteStatistics[field].frequencies;
-  return getHistogram(segment, field).getFrequencies();
+  if (ivFields[field].isContinuous()) return getHistogram(segment, field).getFrequencies();
+  return ivSegments[segment].discreteStatistics[ivFields[field].getPlace()].frequencies;
 }
 
 const QRVContinuousStatistics &QRVSSegments::getHistogram(long segment, size_t field) const {
-  return ivSegments[segment].continuousStatistics[field - ivNbDiscreteFields];
+  return ivSegments[segment].continuousStatistics[ivFields[field].getPlace()];
 }
 
 // ---- Votes ------------------------------------------------------------------------------------------------
 
 // The row with the votes for a value.
-QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
-  const QRVSActiveField &active = ivFields[field];
-  const FieldRows &rows = ivFieldRows[field];
-  if (!active.isContinuous()) return {rowAt(rows.votes + value.row), value.rootWeight};
+inline QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
+  if (ivFields[field].isContinuous()) return {votesForNumber(field, value), 1};
+  return {rowAt(ivFieldRows[field].votes + value.row), value.rootWeight};
+}
 
-  // Each bucket votes with its members that lie near the number.
-  ivBuckets.clear();
-  const std::vector<double> &limits = active.getLimits();
-  double below = active.similarityUpTo(limits[0] - value.number);
-  for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
-    const double upTo = active.similarityUpTo(limits[bucket] - value.number);
-    if (upTo > below) ivBuckets.push_back({rowAt(rows.votes + bucket), value.rootWeight * (upTo - below)});
-    below = upTo;
-  }
+// Each bucket votes with its members that lie near the number. Those that are too far away add 0: to skip them
+// would cost more, since nobody can foresee which they are.
+const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::Value &value) {
+  const QRVSActiveField &active = ivFields[field];
+  const QRVSIntegralTable &integrals = active.getIntegrals();
+  const std::span<const double> limits = active.getLimits();
+  const FieldRows &rows = ivFieldRows[field];
+  for (size_t i = 0; i < limits.size(); ++i) ivPlaces[i] = integrals.placeOf(limits[i] - value.number);
+  const double upToLowest = integrals.at(ivPlaces[0]),
+               upToHighest = integrals.at(ivPlaces[limits.size() - 1]);
+
   double *votes = rowAt(rows.sum);
-  sumRows(ivBuckets, {votes, ivRowLength},
-          [](const Votes &bucket, size_t column) { return bucket.factor * bucket.row[column]; });
-  if (active.getRows().front().takesPart || active.getRows().back().takesPart)
+  for (size_t first = 0; first < ivRowLength; first += cvStep) {
+    Columns sum = 0;
+    double below = upToLowest;
+    for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
+      const double upTo = integrals.at(ivPlaces[bucket]);
+      sum += value.rootWeight * (upTo - below) * load(rowAt(rows.votes + bucket) + first);
+      below = upTo;
+    }
+    store(sum, votes + first);
+  }
+  if ((active.getRows().front().takesPart && upToLowest > 0) ||
+      (active.getRows().back().takesPart && upToHighest < integrals.whole()))
     addOpenBuckets(field, value, votes);
 
   // The look-ups are not exact, but there are never more votes than members.
   const double *members = rowAt(rows.members);
-  for (size_t i = 0; i < ivRowLength; ++i) votes[i] = std::min(votes[i], members[i]);
-  return {votes, 1};
+  for (size_t first = 0; first < ivRowLength; first += cvStep) {
+    Columns sum = load(votes + first);
+    where(sum > load(members + first), sum) = load(members + first);
+    store(sum, votes + first);
+  }
+  return votes;
 }
 
 // The open buckets of a segment end at the extremes of its members.
 void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes) {
-  const QRVSActiveField &active = ivFields[field];
-  const std::vector<double> &limits = active.getLimits();
+  const QRVSIntegralTable &integrals = ivFields[field].getIntegrals();
+  const std::vector<double> &limits = ivFields[field].getLimits();
   const double *lowest = rowAt(ivFieldRows[field].votes), *highest = lowest + limits.size() * ivRowLength;
-  const double upToLowest = active.similarityUpTo(limits.front() - value.number);
-  const double upToHighest = active.similarityUpTo(limits.back() - value.number);
+  const double upToLowest = integrals.upTo(limits.front() - value.number);
+  const double upToHighest = integrals.upTo(limits.back() - value.number);
   for (long segment = 0; segment < size(); ++segment) {
     if (lowest[segment] == 0 && highest[segment] == 0) continue;
     const QRVContinuousStatistics &members = getHistogram(segment, field);
-    const double below = upToLowest - active.similarityUpTo(members.getMinimum() - value.number);
-    const double above = active.similarityUpTo(members.getMaximum() - value.number) - upToHighest;
+    const double below = upToLowest - integrals.upTo(members.getMinimum() - value.number);
+    const double above = integrals.upTo(members.getMaximum() - value.number) - upToHighest;
     votes[segment] += value.rootWeight * (lowest[segment] * below + highest[segment] * above);
   }
 }
 
 std::span<const double> QRVSSegments::score(const Record &record, double threshold) {
-  ivBallots.clear();
+  size_t nbBallots = 0;
   for (size_t field = 0; field < record.size(); ++field)
     if (record[field].row >= 0)
-      ivBallots.push_back(
-          {votesFor(field, record[field]), rowAt(ivFieldRows[field].members), ivFields[field].getWeight()});
-  sumRows(ivBallots, ivScores, [threshold](const Ballot &field, size_t column) {
-    return field.weight * (field.votes.factor * field.votes.row[column] - threshold * field.members[column]);
-  });
+      ivBallots[nbBallots++] = {votesFor(field, record[field]), rowAt(ivFieldRows[field].members),
+                                ivFields[field].getWeight()};
+  for (size_t first = 0; first < ivRowLength; first += cvStep) {
+    Columns sum = 0;
+    for (const auto &[votes, members, weight] : std::span(ivBallots).first(nbBallots))
+      sum += weight * (votes.factor * load(votes.row + first) - threshold * load(members + first));
+    store(sum, &ivScores[first]);
+  }
   return {ivScores.data(), ivSegments.size()};
 }
 
@@ -196,14 +213,19 @@ QRVSQuality QRVSSegments::calculateCondorcet() {
     for (size_t field = 0; field < ivFields.size(); ++field) {
       const std::vector<Tally> fieldTallies = votesOfMembers(voter, field);
       for (long i = 0; i <= voter; ++i) tallies[i].add(fieldTallies[i], ivFields[field].getWeight());
-      const bool hasNoValues = field < ivNbDiscreteFields && getFrequencies(voter, field).empty();
-      fieldValues.push_back(fieldTallies[voter].share(hasNoValues ? 0 : 1));
+      Tally own;
+      own.add(fieldTallies[voter], ivFields[field].getWeight());
+      const bool hasNoValues = !ivFields[field].isContinuous() && getFrequencies(voter, field).empty();
+      fieldValues.push_back(hasNoValues ? 0 : own.possible > 0 ? own.share() : 1);
+      quality.isFinite &= own.isFinite();
     }
-    for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, tallies[i].share(0));
-    quality.segments.push_back({tallies[voter].share(0), std::move(fieldValues)});
+    for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, tallies[i].share());
+    quality.isFinite &= std::ranges::all_of(tallies, &Tally::isFinite);
+    quality.segments.push_back({tallies[voter].share(), std::move(fieldValues)});
     all.add(tallies[voter], 1);
   }
-  quality.condorcetValue = all.share(0);
+  quality.condorcetValue = all.share();
+  quality.isFinite &= all.isFinite();
   return quality;
 }
 

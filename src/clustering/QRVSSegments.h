@@ -33,6 +33,8 @@ struct QRVSQuality {
   double condorcetValue = 0;
   std::vector<Segment> segments = {};
   QRVDSymmMatrix<double> similarities{0};  // the same for two segments: the members of the later one vote
+  bool isFinite =
+      true;  // not when weights or scales have led beyond all numbers; nothing can be trusted then
 };
 
 class QRVSSegments {
@@ -82,7 +84,10 @@ private:
       votes += weight * other.votes;
       possible += weight * other.possible;
     }
-    double share(double withoutVoters) const { return possible > 0 ? votes / possible : withoutVoters; }
+    double share() const { return possible != 0 ? votes / possible : 0; }
+    bool isFinite() const {
+      return std::isfinite(votes) && std::isfinite(possible) && std::isfinite(share());
+    }
   };
   struct FieldRows {
     size_t members, votes;  // the first of each
@@ -98,20 +103,20 @@ private:
   QRVSActiveField::Value getValue(long segment, size_t field, long row) const;
 
   Votes votesFor(size_t field, const QRVSActiveField::Value &value);
+  const double *votesForNumber(size_t field, const QRVSActiveField::Value &value);
   void addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes);
   std::vector<Tally> votesOfMembers(long segment, size_t field);
 
   const QRVDResult &ivResult;
   const std::vector<QRVSActiveField> &ivFields;
-  size_t ivNbDiscreteFields;  // active ones; they come first
 
   QRVDBasicPartition ivEmptySegment;
   std::vector<QRVDBasicPartition> ivSegments;
 
   std::vector<FieldRows> ivFieldRows;
   size_t ivNbRows = 0, ivRowLength = 0;
-  std::vector<double> ivRows;    // one after the other
-  std::vector<double> ivScores;  // of the current record
-  std::vector<Ballot> ivBallots;
-  std::vector<Votes> ivBuckets;
+  std::vector<double> ivRows;     // one after the other
+  std::vector<double> ivScores;   // of the current record
+  std::vector<Ballot> ivBallots;  // room for each field
+  std::vector<int> ivPlaces;      // room for the limits of one field, as places in its table of integrals
 };

@@ -1,5 +1,7 @@
 #include "QRVSSimilarity.h"
 
+#include <algorithm>
+#include <limits>
 #include <numbers>
 
 namespace {
@@ -24,7 +26,8 @@ double calcSimilarity(double distance, double unit) {
 QRVSIntegralTable::QRVSIntegralTable(double unit) {
   constexpr double step = 0.005;  // in standard deviations of the bell
   const double whole = unit * std::sqrt(std::numbers::pi / std::numbers::ln2);
-  ivStepsPerUnit = std::sqrt(2 * std::numbers::ln2) / unit / step;
+  ivStepsPerUnit =
+      std::min(std::sqrt(2 * std::numbers::ln2) / unit / step, std::numeric_limits<double>::max());
   ivIntegrals.front() = 0;
   ivIntegrals.back() = whole;
   for (int i = 0; i <= cvNbSteps; ++i) {

@@ -2,7 +2,6 @@
 // units. The curve is a bell, 2^-(distance/unit)^2.
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -15,12 +14,15 @@ class QRVSIntegralTable {
 public:
   explicit QRVSIntegralTable(double unit);
 
-  // The similarity to 0 of all numbers below this one, added up.
-  double upTo(double number) const {
-    const double steps = number * ivStepsPerUnit, end = steps < 0 ? -cvNbSteps - 1 : cvNbSteps + 1;
-    const double position = std::abs(steps) <= cvNbSteps ? steps : end;
-    return ivIntegrals[static_cast<int>(position + cvNbSteps + 1.5)];
+  // The similarity to 0 of all numbers below this one, added up. A look-up has two halves, so that a loop can find
+  // several places at once.
+  double upTo(double number) const { return at(placeOf(number)); }
+  int placeOf(double number) const {
+    const double steps = number * ivStepsPerUnit, end = std::copysign(cvNbSteps + 1, steps);
+    return static_cast<int>((std::abs(steps) <= cvNbSteps ? steps : end) + (cvNbSteps + 1.5));
   }
+  double at(int place) const { return ivIntegrals[place]; }
+  double whole() const { return ivIntegrals.back(); }
 
 private:
   static constexpr int cvNbSteps = 700;  // to either side; beyond them, nothing is similar

@@ -26,7 +26,7 @@ const char *nameOf(QRVSPhase phase) {
 }
 
 void traceTime(const char *name, double seconds) {
-  if (seconds > 0) QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "   + " << name << " = " << seconds);
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "   + " << name << " = " << seconds);
 }
 
 }  // namespace
@@ -39,9 +39,9 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
   if (phase == QRVS_SEGMENTATION) measureFieldSegmentCost(work, elapsed);
 
   const auto [statTime, trainTime, resultTime] = timeLeft(phase, work, elapsed);
-  traceTime("statTime", statTime);
-  traceTime("trainTime", trainTime);
-  traceTime("resultTime", resultTime);
+  if (phase <= QRVS_STATISTICS) traceTime("statTime", statTime);
+  if (phase <= QRVS_SEGMENTATION) traceTime("trainTime", trainTime);
+  if (phase != QRVS_FINISHED) traceTime("resultTime", resultTime);
   const long predicted = static_cast<long>(elapsed + statTime + trainTime + resultTime);
   if (phase != QRVS_FINISHED)
     QRVTRACE(
@@ -83,12 +83,12 @@ QRVSTimeBudget::TimeLeft QRVSTimeBudget::timeLeft(QRVSPhase phase, const QRVSWor
       const double secondPrePass =
           phase == QRVS_STARTING || work.statsComplete ? 0 : records * work.continuousFields;
       const double wholePass =
-          records * (work.allFields + work.activeFields * work.expectedSegments * ivFieldSegmentCost);
+          records * (work.allFields + ivFieldSegmentCost * work.activeFields * work.expectedSegments);
       return {ivCpuSpeed * (unread * work.allFields + secondPrePass), ivCpuSpeed * wholePass,
               ivCpuSpeed * wholePass};
     }
     case QRVS_SEGMENTATION: {
-      const double comparisons = work.segments * work.activeFields / work.allFields * ivFieldSegmentCost;
+      const double comparisons = work.segments * scoringCost(work);
       const double perRecord = secondsPerRecord(work, elapsed);
       return {0, unread * perRecord, records * perRecord * (1 + comparisons)};
     }
@@ -112,15 +112,18 @@ void QRVSTimeBudget::retrieveCpuSpeed() {
 void QRVSTimeBudget::measureFieldSegmentCost(const QRVSWork &work, double elapsed) {
   const double prePassFields = work.allFields + (work.prePasses > 1 ? work.continuousFields : 0);
   const double comparing = elapsed - prePassFields * work.records * ivCpuSpeed;
-  const double units = work.activeFields * work.scorings +
-                       work.allFields * (work.processedRecords - work.prePasses * work.records);
+  const double assigned = work.processedRecords - work.prePasses * work.records;
+  const double units = static_cast<double>(work.activeFields) * work.scorings + work.allFields * assigned;
   if (units > 0) ivFieldSegmentCost = std::max(0.0, comparing / (ivCpuSpeed * units));
 }
 
-// Measured, with each scoring counted as the part of a record that it costs.
+// Of one record for one segment, as a part of the handling of a whole record.
+double QRVSTimeBudget::scoringCost(const QRVSWork &work) const {
+  return ivFieldSegmentCost * work.activeFields / work.allFields;
+}
+
 double QRVSTimeBudget::secondsPerRecord(const QRVSWork &work, double elapsed) const {
-  return elapsed /
-         (work.processedRecords + work.scorings * work.activeFields / work.allFields * ivFieldSegmentCost);
+  return elapsed / (work.processedRecords + work.scorings * scoringCost(work));
 }
 
 // The sample is somewhat smaller than it could be, as predictions go. 0: none is large enough.

@@ -21,16 +21,16 @@ enum QRVSPhase : int32_t {
 
 // What there is to do, and how much of it is done.
 struct QRVSWork {
-  double records = 0;  // in a whole pass
-  double activeFields = 0, allFields = 0, continuousFields = 0;
-  double expectedSegments = 0;  // that a record will be compared with
-  double segments = 0;          // so far
-  int prePasses = 0;            // for the statistics, the running one included
+  long records = 0;  // in a whole pass
+  long activeFields = 0, allFields = 0, continuousFields = 0;
+  long expectedSegments = 0;  // that a record will be compared with
+  long segments = 0;          // so far
+  int prePasses = 0;          // for the statistics, the running one included
   bool statsComplete = false;
 
-  double recordsInPass = 0;     // of the running pass
-  double processedRecords = 0;  // of all passes
-  double scorings = 0;          // of a record for a segment
+  long recordsInPass = 0;     // of the running pass
+  long processedRecords = 0;  // of all passes
+  long scorings = 0;          // of a record for a segment
 };
 
 class QRVSTimeBudget {
@@ -59,12 +59,13 @@ private:
   TimeLeft timeLeft(QRVSPhase phase, const QRVSWork &work, double elapsed) const;
   void retrieveCpuSpeed();
   void measureFieldSegmentCost(const QRVSWork &work, double elapsed);
+  double scoringCost(const QRVSWork &work) const;
   double secondsPerRecord(const QRVSWork &work, double elapsed) const;
   long samplePercent(double predicted) const;
 
-  QRVTimer ivTimer;                  // since the build began
-  long ivDesiredExecTime;            // seconds
-  double ivMinPercData;              // a smaller sample says too little
-  double ivCpuSpeed = 1e-7;          // seconds for a work unit
-  double ivFieldSegmentCost = 0.05;  // work units; a guess until it is measured
+  QRVTimer ivTimer;                 // since the build began
+  long ivDesiredExecTime;           // seconds
+  double ivMinPercData;             // a smaller sample says too little
+  double ivCpuSpeed = 1e-6;         // seconds for a work unit
+  double ivFieldSegmentCost = 2.0;  // work units; a guess until it is measured
 };

@@ -202,8 +202,7 @@ void QRVHRXDataCursorCS::setFields(const char *row) {
       ivCategoricalFields[i]->setMissing();
       continue;
     }
-    const std::string_view text = qrvRemoveTrailingBlanks(place);
-    ivCategoricalFields[i]->setStringValue(qrvIsNullOrOnlyBlanks(text) ? std::string_view() : text);
+    ivCategoricalFields[i]->setColumnValue(place);
   }
 }
 

@@ -64,22 +64,22 @@ private:
     return value ? std::optional(native(value)) : std::nullopt;
   }
 
-// Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
-// changes nothing.
-template <class Number>
-void readFigure(const Attributes &attributes, const char16_t *name, std::optional<Number> &figure,
-                const char *meaning) const {
-  const std::optional<QRVString> text = textOf(attributes, name);
-  if (!text) return;
-  Number number;
-  int ok;
-  if constexpr (std::is_integral_v<Number>)
-    number = text->asInteger(ok);
-  else
-    number = text->asRealC(ok);
-  figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
-  if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
-}
+  // Reads a figure of the model; none is negative. Any other text takes the figure away, an absent attribute
+  // changes nothing.
+  template <class Number>
+  void readFigure(const Attributes &attributes, const char16_t *name, std::optional<Number> &figure,
+                  const char *meaning) const {
+    const std::optional<QRVString> text = textOf(attributes, name);
+    if (!text) return;
+    Number number;
+    int ok;
+    if constexpr (std::is_integral_v<Number>)
+      number = text->asInteger(ok);
+    else
+      number = text->asRealC(ok);
+    figure = ok && number >= 0 ? std::optional(number) : std::nullopt;
+    if (figure) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "found " << meaning << "=" << number);
+  }
 
   // ---- What the reader calls ------------------------------------------------------------------------------
   void startElement(const XMLCh *, const XMLCh *, const XMLCh *name, const Attributes &attributes) override {

@@ -45,4 +45,5 @@ struct QRVHMDLTransferStruct {
 
 // An encoding holds whatever the document declares; without one the document decides. The texts that are
 // found are in the code page.
-QRV_EXPORT QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &encoding = {}, UConverter &codePage = QRVString::getDefaultConverter());
+QRV_EXPORT QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &encoding = {},
+                                           UConverter &codePage = QRVString::getDefaultConverter());

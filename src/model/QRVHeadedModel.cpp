@@ -99,7 +99,8 @@ std::string readDataFromBuffer(std::string bytes) {
 // model belongs to the code page of the call.
 template <class Read>
 std::unique_ptr<QRVHeadedModel> readIn(const QRVString &encoding, Read read) {
-  const bool isSystem = ucnv_compareNames(encoding.c_str(), "system") == 0;  // whatever the case of the letters
+  const bool isSystem =
+      ucnv_compareNames(encoding.c_str(), "system") == 0;  // whatever the case of the letters
   QRVConverter converter = QRVDMError::createConverter(isSystem ? QRVString() : encoding, false);
   if (!converter) {
     fail(1803, {encoding});
@@ -176,7 +177,8 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileNa
   return fromBytes(readDataFromFile(fileName), nullptr);
 }
 
-std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName, const QRVString &encoding) {
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName,
+                                                         const QRVString &encoding) {
   if (encoding.isEmpty()) return fromFile(fileName);
   return readIn(encoding, [&](UConverter *given) { return fromBytes(readDataFromFile(fileName), given); });
 }
@@ -186,10 +188,12 @@ std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBuffer(std::string bytes) {
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBuffer(std::string bytes, const QRVString &encoding) {
-  return readIn(encoding, [&](UConverter *given) { return fromBytes(readDataFromBuffer(std::move(bytes)), given); });
+  return readIn(encoding,
+                [&](UConverter *given) { return fromBytes(readDataFromBuffer(std::move(bytes)), given); });
 }
 
-std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBytes(std::optional<std::string> bytes, UConverter *encoding) {
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromBytes(std::optional<std::string> bytes,
+                                                          UConverter *encoding) {
   if (!bytes) return nullptr;
   std::unique_ptr<QRVHeadedModel> model(new QRVHeadedModel);
   if (model->analyzeData(std::move(*bytes), encoding) < 0) return nullptr;
@@ -206,7 +210,8 @@ short QRVHeadedModel::readPlainPMML(std::string bytes, UConverter *encoding) {
   QRVHMDLTransferStruct found;
   std::u16string document;
   if (encoding) {
-    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "received plain PMML and encoding was provided, converting to UTF-16BE");
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL,
+             "received plain PMML and encoding was provided, converting to UTF-16BE");
     document = asUTF16BE(std::move(bytes), *encoding);
     found = parsePMML(bytesOf(document), u"UTF-16BE");
     if (found.ivRC < 0) return found.ivRC;
@@ -226,7 +231,8 @@ short QRVHeadedModel::readPlainPMML(std::string bytes, UConverter *encoding) {
 
 short QRVHeadedModel::keep(std::string stored) {
   ivHeadedModel = std::move(stored);
-  std::optional<QRVStoredModel> headers = ivHeadedModel.empty() ? std::nullopt : QRVStoredModel::read(ivHeadedModel);
+  std::optional<QRVStoredModel> headers =
+      ivHeadedModel.empty() ? std::nullopt : QRVStoredModel::read(ivHeadedModel);
   if (!headers) return QRV_ERROR;
   ivStored = std::move(*headers);
   ivTransfer.ivModelType = ivStored.kind;
@@ -236,7 +242,8 @@ short QRVHeadedModel::keep(std::string stored) {
 
 // ---- The stored form --------------------------------------------------------------------------------------
 
-int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {
+int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database,
+                                              const QRVModelLocator &locator) {
   const std::optional<QRVLobLocator> row = rowOf(locator);
   if (!row) return cvIncompleteLocator;
   traceCopy("headed model", *row);

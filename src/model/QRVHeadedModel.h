@@ -45,7 +45,9 @@ public:
   // The stored form: the headers, the data, and whatever followed them where the model was read.
   std::string_view getHeadedModelInBuffer() const { return ivHeadedModel; }
   int32_t getHeadedModelLength() const { return static_cast<int32_t>(ivHeadedModel.size()); }
-  int32_t getHeaderLength() const { return static_cast<int32_t>(ivStored.data.data() - ivHeadedModel.data()); }
+  int32_t getHeaderLength() const {
+    return static_cast<int32_t>(ivStored.data.data() - ivHeadedModel.data());
+  }
   int32_t getPMMLCompressedLength() const { return static_cast<int32_t>(ivStored.data.size()); }
   int32_t copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
   int32_t copyHeadedModelIntoFile(const QRVString &fileName);  // counts the headers and the data only
@@ -57,7 +59,8 @@ public:
   short createPMMLEncoded();  // the others see to it
   std::optional<std::string_view> getPMMLInBuffer();
   int32_t getPMMLLength();
-  int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);  // as a plain BLOB
+  int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database,
+                              const QRVModelLocator &locator);  // as a plain BLOB
   int32_t copyPMMLModelIntoFile(const QRVString &fileName);
 
   // ---- Questions ----------------------------------------------------------------------------------------
@@ -97,6 +100,6 @@ private:
   QRVStoredModel ivStored;               // what its headers tell
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units
   std::optional<QRVString> ivPMMLEncoded;
-  QRVHMDLTransferStruct ivTransfer;      // kind and name at first, after the pass all that it has found
+  QRVHMDLTransferStruct ivTransfer;  // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;
 };

@@ -114,8 +114,9 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
     QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1807, {Z_BUF_ERROR});
     return {};
   }
-  QRVTRACE(QRV_MODELING, QRVTRC_ALL,
-           "compress PMML, ratio=" << ExpectedRatio << ", actual=" << 1.0 * ivData.size() / ivStream.total_in);
+  QRVTRACE(
+      QRV_MODELING, QRVTRC_ALL,
+      "compress PMML, ratio=" << ExpectedRatio << ", actual=" << 1.0 * ivData.size() / ivStream.total_in);
   return QRVStoredModel{.kind = kind,
                         .name = name.asUTF16BE(),
                         .pmmlLength = ivStream.total_in,

@@ -75,6 +75,15 @@ std::vector<double> qualities(const QRVDClusteringResult &result) {
   return qualities;
 }
 
+QRVDValueMapping similaritiesOf(std::vector<std::vector<Records::Value>> records) {
+  auto pairs = std::make_unique<Records>(std::move(records));
+  pairs->add<QRVCategoricalField>("A", QRV_CATEGORICAL);
+  pairs->add<QRVCategoricalField>("B", QRV_CATEGORICAL);
+  pairs->add<QRVNumericField>("SIMILARITY", QRV_CONTINUOUS);
+  short rc = 0;
+  return {rc, std::move(pairs), {"A", "B"}, "SIMILARITY"};
+}
+
 const char people[] =
     "m|clerk|n f|nurse|s m|clerk|s f|nurse|n m|smith|n f|nurse|s m|clerk|n f|clerk|s m|smith|n f|nurse|s";
 
@@ -150,13 +159,8 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
       age.setOutlierTreatment(treatment);
     };
   };
-  Records *pairs = new Records({{"clerk", "nurse", "0.75"}, {"clerk", "nobody", "1"}});
-  pairs->add<QRVCategoricalField>("A", QRV_CATEGORICAL);
-  pairs->add<QRVCategoricalField>("B", QRV_CATEGORICAL);
-  pairs->add<QRVNumericField>("SIMILARITY", QRV_CONTINUOUS);
-  short rc = 0;
-  const QRVDValueMapping similarities(rc, std::unique_ptr<QRVDataSourceInput>(pairs), {"A", "B"},
-                                      "SIMILARITY");
+  const QRVDValueMapping similarities =
+      similaritiesOf({{"clerk", "nurse", "0.75"}, {"clerk", "nobody", "1"}});
 
   const struct {
     const char *name;
@@ -224,7 +228,102 @@ TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
     clustering.settings.desiredExecTime = minutes;
     ASSERT_EQ(clustering.build(), 0);
     EXPECT_EQ(clustering.summary(), expected);
+    EXPECT_EQ(clustering.result.getNbOfPasses(), minutes ? 3 : 1);
   }
+}
+
+TEST_F(SegmentationModelTest, GivenSimilaritiesOfNumbersReplaceThoseOfTheirDistance) {
+  Clustering clustering({{"FLOOR", QRV_DISCRETE_NUMERIC}});
+  clustering.append("0 9 1 0 9 1");
+  const QRVDValueMapping similarities =
+      similaritiesOf({{"0", "9.0", "1"}, {"1", "0", "0"}, {"1", "7", "1"}, {"1", "none", "1"}});
+  clustering.fields[0].similarities = &similarities;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "4 2 1.000000");
+  EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0]->center[0], 4.5);
+  EXPECT_THAT(clustering.document(), HasSubstr("compareFunction=\"table\""));
+  EXPECT_THAT(clustering.document(), HasSubstr("<Comparisons>"));
+}
+
+TEST_F(SegmentationModelTest, AWeightThatIsSpreadToOneIsStillWritten) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
+  clustering.append(people);
+  clustering.fields[0].weight = 2;
+  clustering.fields[0].valueWeighting = QRV_COMP_PROB;
+  ASSERT_EQ(clustering.build(), 0);
+  for (const QRVClusteringFieldSettings &settings : clustering.fields)
+    EXPECT_EQ(clustering.result.getClusteringField(*settings.field).weight, 1);
+}
+
+TEST_F(SegmentationModelTest, AFieldWithoutWeightDisturbsNoCluster) {
+  for (const double weight : {0.0, -0.5}) {
+    Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
+    clustering.append(people);
+    clustering.fields[1].weight = weight;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_EQ(clustering.result.getClusteringField(*clustering.fields[1].field).quality, 1);
+    for (const QRVDCluster *cluster : clustering.result.getClusters())
+      EXPECT_EQ(cluster->discrFieldCondorcetValues[1], 1);
+  }
+}
+
+TEST_F(SegmentationModelTest, AModelHoldsOnlyFiniteNumbers) {
+  const struct {
+    double weight, scale;
+    QRV_WeightingType weighting;
+    int32_t error;
+  } cases[] = {
+      {1e308, 10, QRV_NO_WEIGHTING, 3185}, {1e300, 10, QRV_NO_WEIGHTING, 0}, {1e-308, 10, QRV_COMP_LOG, 0},
+      {1, 1e-308, QRV_NO_WEIGHTING, 0},    {1, 1e-308, QRV_PROB, 3185},      {1, 1e-308, QRV_LOG, 0},
+      {1, 1e308, QRV_NO_WEIGHTING, 3185},
+  };
+  for (const auto &[weight, scale, weighting, error] : cases) {
+    SCOPED_TRACE(testing::Message() << weight << ' ' << scale << ' ' << weighting);
+    QRVMsg::getInstance()->iresetMessage();
+    Clustering clustering({{"AGE", QRV_CONTINUOUS}});
+    clustering.append("20 20 22 60 60 25 62 58 20 60");
+    clustering.fields[0].weight = weight;
+    clustering.fields[0].similarityScale = scale;
+    clustering.fields[0].valueWeighting = weighting;
+    EXPECT_EQ(clustering.build(), error ? QRV_ERROR : 0);
+    EXPECT_EQ(currentError(), error);
+    if (error) continue;
+    EXPECT_THAT(clustering.document(), testing::Not(testing::ContainsRegex("[-\" ](nan|inf)[\" <]")));
+  }
+}
+
+TEST_F(SegmentationModelTest, TracesItsSteps) {
+  const TraceFile trace(folder);
+  Clustering clustering({{"KIDS", QRV_DISCRETE_NUMERIC}, {"SEX", QRV_CATEGORICAL}});
+  clustering.append("0|m 3|f 0|m 3|f");
+  clustering.fields[0].similarityScale = 0;
+  clustering.settings.desiredExecTime = 1;
+  ASSERT_EQ(clustering.build(), 0);
+
+  const std::string text = trace.text();
+  size_t place = 0;
+  for (const char *line :
+       {"MDL::ctor - read parameters from parameter class done", "STARTING after",
+        "   + trainTime = 1.2e-06\n", "STATISTICS after", "   + statTime = 0\n",
+        "MDL::ctor - after calculateValueWeights rc=1", "MDL::ctor - after constructGlobalSegment rc=1",
+        "create new segment 1 after reading record 2\n", "calcMinPercOfMovedRecords => 1\n",
+        "SEGMENTATION after", "   + trainTime = 0\n", "calcMinPercOfMovedRecords => 0\n",
+        "MDL::doSegmentation - after 2 passes.", "WRITING_RESULT after", "   + resultTime = 0\n",
+        "Field SEX: quality in cluster 0", "Field KIDS: quality in cluster 0",
+        "MDL::doSegmentation - end with rc=0"}) {
+    place = text.find(line, place);
+    ASSERT_NE(place, std::string::npos) << line << " is missing in\n" << text;
+  }
+}
+
+TEST_F(SegmentationModelTest, AFieldThatTurnsSupplementaryFollowsTheOthers) {
+  Clustering clustering({{"A", QRV_CATEGORICAL}, {"K", QRV_CATEGORICAL}, {"S", QRV_CATEGORICAL}});
+  clustering.append("a|k|s b|k|t");
+  clustering.fields[2].usage = QRV_SUPPLEMENTARY;
+  ASSERT_EQ(clustering.build(), 0);
+  std::vector<QRVString> names;
+  for (const auto &[field, usage] : clustering.result.getDiscreteFields()) names.push_back(field->getName());
+  EXPECT_THAT(names, ElementsAre("A", "S", "K"));
 }
 
 TEST_F(SegmentationModelTest, SupplementaryFieldsAreDescribedAndDoNotVote) {
@@ -232,7 +331,7 @@ TEST_F(SegmentationModelTest, SupplementaryFieldsAreDescribedAndDoNotVote) {
   clustering.append("m|uk|20 f|uk|30 m|uk|40 f|uk|50");
   clustering.fields[2].usage = QRV_SUPPLEMENTARY;
   ASSERT_EQ(clustering.build(), 0);  // and so is a field that is the same for nearly everybody
-  EXPECT_THAT(errors(), HasSubstr("W 3182: A nearly constant field is used as supplementary: COUNTRY"));
+  EXPECT_THAT(errors(), HasSubstr("W 3182: Field COUNTRY is supplementary"));
   EXPECT_EQ(clustering.summary(), "2 2 1.000000");
   EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0]->discreteStatistics.size(), 3);
 }

@@ -6,16 +6,16 @@ namespace {
 
 // A million records of ten fields, one pass done in six seconds.
 QRVSWork work() {
-  return {.records = 1e6,
+  return {.records = 1'000'000,
           .activeFields = 10,
           .allFields = 10,
           .expectedSegments = 7,
           .segments = 10,
           .prePasses = 1,
           .statsComplete = true,
-          .recordsInPass = 1e6,
-          .processedRecords = 2e6,
-          .scorings = 1e7};
+          .recordsInPass = 1'000'000,
+          .processedRecords = 2'000'000,
+          .scorings = 10'000'000};
 }
 
 }  // namespace
@@ -29,8 +29,9 @@ TEST(TimeBudget, WithoutALimitThereIsOnePassOverAllData) {
 }
 
 TEST(TimeBudget, ReadsASampleWhenThereIsNoTimeForAll) {
+  EXPECT_EQ(QRVSTimeBudget(1, 100).calcExecTimeIsEnough(QRVS_STARTING, work(), 0).rc, 0);
   QRVSWork much = work();
-  much.records = 1e9;
+  much.records = 100'000'000;
   EXPECT_EQ(QRVSTimeBudget(1, 100).calcExecTimeIsEnough(QRVS_STARTING, much, 0).rc, -2);
   const QRVSTimeBudget::Answer answer = QRVSTimeBudget(1, 1).calcExecTimeIsEnough(QRVS_STARTING, much, 0);
   EXPECT_EQ(answer.rc, 0);

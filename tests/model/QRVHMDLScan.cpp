@@ -173,8 +173,8 @@ TEST_F(ScanTest, TakesLongTextsWhole) {
   std::string cells, task = "a";
   for (int i = 0; i < Count; ++i) cells += "1234567 ", task += " &lt; b";
   const QRVHMDLTransferStruct scan = parsePMML(R"(<PMML version="2.0"><MiningBuildTask> )" + task +
-                                                 " </MiningBuildTask><X-ConfusionMatrix><Array>" + cells +
-                                                 "</Array></X-ConfusionMatrix></PMML>");
+                                               " </MiningBuildTask><X-ConfusionMatrix><Array>" + cells +
+                                               "</Array></X-ConfusionMatrix></PMML>");
   EXPECT_EQ(scan.ivConfusionMatrixSize, Count);
   EXPECT_EQ(scan.ivConfusionMatrix, std::vector<int32_t>(Count, 1234567));
   EXPECT_EQ(scan.ivTask->length(), 1 + Count * 4u);

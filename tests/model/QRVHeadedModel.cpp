@@ -105,8 +105,9 @@ TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInItsEncoding) {
 }
 
 TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInAGivenEncoding) {
-  const std::string latin1 = "<PMML version='2'><Cluster name='\xE4'/>"
-                             "<ClusteringModel modelClass='centerBased' numberOfClusters='1'/></PMML>";
+  const std::string latin1 =
+      "<PMML version='2'><Cluster name='\xE4'/>"
+      "<ClusteringModel modelClass='centerBased' numberOfClusters='1'/></PMML>";
   const std::string path = folder / "plain";
   std::ofstream(path) << latin1;
   EXPECT_EQ(documentOf(QRVHeadedModel::fromFile(path, "")), "1830");
@@ -126,10 +127,12 @@ TEST_F(QRVHeadedModelTest, ReadsPlainPMMLInAGivenEncoding) {
 
 TEST_F(QRVHeadedModelTest, GivesItsDocumentInTheCodePageOfTheCall) {
   QRVString::setDefaultConverter("ISO-8859-1");
-  const auto model = QRVHeadedModel::fromBuffer("<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>ä"
-                                                "<ClusteringModel modelClass='distributionBased'/></PMML>");
-  const std::string text = "<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>\xE4"
-                           "<ClusteringModel modelClass='distributionBased'/></PMML>";
+  const auto model = QRVHeadedModel::fromBuffer(
+      "<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>ä"
+      "<ClusteringModel modelClass='distributionBased'/></PMML>");
+  const std::string text =
+      "<?xml version='1.0' encoding='UTF-8'?><PMML version='2'>\xE4"
+      "<ClusteringModel modelClass='distributionBased'/></PMML>";
   EXPECT_EQ(model->getPMMLInBuffer(), text);
   EXPECT_EQ(model->getPMMLLength(), std::ssize(text));
 
@@ -167,12 +170,14 @@ TEST_F(QRVHeadedModelTest, TellsOfDamageEachTimeAndCanStillBeCopied) {
 
 TEST_F(QRVHeadedModelTest, TracesItsWay) {
   const TraceFile trace(folder);
-  const char *document = "<PMML version='2'><ClusteringModel modelName='M' modelClass='distributionBased'/></PMML>";
+  const char *document =
+      "<PMML version='2'><ClusteringModel modelName='M' modelClass='distributionBased'/></PMML>";
   QRVHeadedModel::fromBuffer(document, "UTF-8")->copyHeadedModelIntoDb(caller, locator);
   for (const char *line :
        {"reading model from memory, 88 bytes", "encoding was provided, converting to UTF-16BE",
         "Allocated memory for model name", "Allocated memory for PMML", "compress PMML, ratio=0.2, actual=0.",
-        "copy headed model into DB, name=MODELS, modelcol=MODEL, idcol=ID, id=1", "optimized case", "Exiting destructor"})
+        "copy headed model into DB, name=MODELS, modelcol=MODEL, idcol=ID, id=1", "optimized case",
+        "Exiting destructor"})
     EXPECT_THAT(trace.text(), testing::HasSubstr(line));
 }
 

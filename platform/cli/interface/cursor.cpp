@@ -71,6 +71,8 @@ Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
 void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem) {
   const Target &target = ivTargets[column];
   const bool isDouble = target.variable.cType == SQL_C_DOUBLE;
+  const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name &&
+                           ivResult->types()[column].sqlType != SQL_CHAR;  // which is filled up with blanks
   const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
   const size_t indicatorStep = !target.indicator ? 0 : ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
   SQLINTEGER unread = 0;
@@ -84,6 +86,13 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
       if (isDouble && cells[i].isNumber()) {
         put(value, cells[i].asDouble());
         put(indicator, SQLINTEGER{sizeof(double)});
+        continue;
+      }
+      // Nor do texts that fit.
+      if (isPlainText && cells[i].kind == Kind::Text && cells[i].text().size() < target.variable.size) {
+        const std::string_view text = cells[i].text();
+        value[text.copy(value, text.size())] = '\0';
+        put(indicator, static_cast<SQLINTEGER>(text.size()));
         continue;
       }
       SQLINTEGER length = SQL_NULL_DATA;

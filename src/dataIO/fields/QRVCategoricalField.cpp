@@ -47,6 +47,17 @@ void QRVCategoricalField::setStringValue(std::string_view text) {
   ivIndexCached = false;
 }
 
+// Nearly every text has been met before. It is not blank then, and its index is found on the way.
+void QRVCategoricalField::setColumnValue(std::string_view text) {
+  text = qrvRemoveTrailingBlanks(text);
+  const long index = ivValues ? unlessTooMany(ivValues->lookup(text)) : UnknownValue;
+  if (index == UnknownValue && qrvIsNullOrOnlyBlanks(text)) text = {};
+  ivText = text;
+  ivValid = true;
+  ivIndex = index;
+  ivIndexCached = index != UnknownValue;
+}
+
 void QRVCategoricalField::setMissing() {
   ivText = ivReplacement ? ivReplacement->view() : std::string_view();
   ivValid = ivReplacement.has_value();

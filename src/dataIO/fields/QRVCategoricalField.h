@@ -28,6 +28,7 @@ public:
   void setValue(std::string_view text);
   void setValueN(std::string_view text, bool trimTrailingBlanks);
   void setStringValue(std::string_view text);  // also a blank text is a value, as in the columns of a table
+  void setColumnValue(std::string_view text);  // the same without the blanks at its end; a blank one is empty
   void setMissing();                           // or the replacement of missing values
   void setValueByIndex(long index);            // missing when no value has it
 

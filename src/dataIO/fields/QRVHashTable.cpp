@@ -9,13 +9,32 @@
 
 namespace {
 
-size_t hashOf(std::string_view text) {
-  return std::hash<std::string_view>()(text);
+// A product with it spreads the bits of a word over the highest ones; no two words have the same.
+constexpr uint64_t Spread = 0x9E3779B97F4A7C15;
+
+// Most categories fit into a word. Of one length, they are the same when their hashes are.
+bool isShort(std::string_view text) {
+  return text.size() <= sizeof(uint64_t);
 }
 
-// The product spreads the bits of a number over the highest ones. 0.0 and -0.0 are one value.
+size_t hashOf(std::string_view text) {
+  if (!isShort(text)) return std::hash<std::string_view>()(text);
+  uint64_t word = 0;
+  for (const unsigned char byte : text) word = word << 8 | byte;
+  return word * Spread;
+}
+
+// 0.0 and -0.0 are one value.
 size_t hashOf(double number) {
-  return std::bit_cast<uint64_t>(number + 0.0) * 0x9E3779B97F4A7C15;
+  return std::bit_cast<uint64_t>(number + 0.0) * Spread;
+}
+
+// Of two values with one hash.
+bool areSame(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && (isShort(a) || a == b);
+}
+bool areSame(double a, double b) {
+  return a == b;
 }
 
 double asNumber(std::string_view text) {
@@ -26,10 +45,10 @@ double asNumber(std::string_view text) {
 }  // namespace
 
 template <class Values, class Value>
-size_t QRVHashTable::findSlot(const Values &values, const Value &value, size_t hash) const {
+inline size_t QRVHashTable::findSlot(const Values &values, const Value &value, size_t hash) const {
   size_t slot = hash >> ivShift;
   while (ivSlots[slot].index != Unknown &&
-         (ivSlots[slot].hash != hash || values[ivSlots[slot].index] != value))
+         (ivSlots[slot].hash != hash || !areSame(values[ivSlots[slot].index], value)))
     slot = (slot + 1) & (ivSlots.size() - 1);
   return slot;
 }

@@ -55,14 +55,16 @@ public:
       long index);  // returns it; when no value has it, UnknownValue, and the value is missing
 
   QRVString getStringValue() const override;
-  double getRealValue() const override { return ivCycleLength > 0 ? onCycle(ivValue) : ivValue; }
+  double getRealValue() const final { return ivCycleLength > 0 ? onCycle(ivValue) : ivValue; }
   double getRealValueOriginal() const { return ivValue; }  // as it was set, whatever the cycle
   double getValueOrMarker() const { return ivValid ? ivValue : MissingMarker; }
   long putValue(std::span<char> place, bool cLocale) const override;
   void setPrecision(long digits) { ivPrecision = digits; }  // that putValue writes at most
   // The value after the outlier treatment; nothing for a missing one.
   std::optional<double> getOutlierValue() const {
-    return isValidValue() ? getOutlierValueOfValue(getRealValue()) : std::nullopt;
+    if (!isValidValue()) return std::nullopt;
+    if (ivOutlierTreatment == QRV_AS_IS) return getRealValue();
+    return getOutlierValueOfValue(getRealValue());
   }
   std::optional<double> getOutlierValueOfValue(double value) const;
   // The index of the value as it is; nothing when the value is missing, or counts so as an outlier.
