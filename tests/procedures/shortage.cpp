@@ -1,4 +1,5 @@
-// What becomes of a build when memory or disk space runs out. Each mining function is a row of `builds`.
+// What becomes of a call when memory or disk space runs out. Each kind of task is a row of `tasks`; the table
+// function follows.
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -13,43 +14,90 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-using BuildProcedure = int(const void *task, const unsigned char *callId, const char *table,
-                           const char *column, const char *idColumn, const char *id, const short *nulls,
-                           char *sqlState, const char *, const char *, char *diagText,
-                           const void *information);
-extern "C" BuildProcedure qrv_spbuildClusModel, qrv_spbuildClasModel, qrv_spbuildRuleModel;
+using Text = const char *;
+using TaskProcedure = int(const void *task, const unsigned char *callId, Text table, Text column,
+                          Text idColumn, Text id, const short *nulls, char *sqlState, Text, Text,
+                          char *diagText, const void *information);
+extern "C" TaskProcedure qrv_spbuildClusModel, qrv_spbuildClasModel, qrv_spbuildRuleModel,
+    qrv_sptestClasModel;
+extern "C" void qrvTreeClassApply(Text table, Text column, Text idColumn, Text id, Text record,
+                                  char *predicted, double *confidence, short *nulls, char *sqlState, Text,
+                                  Text, char *diagText, const void *information, void **scratchpad,
+                                  const int32_t *step);
 
 namespace {
 
-// A task on the table DATA: G and A are texts, N is a number.
-struct Build {
+// All on the table DATA: G and A are texts, N is a number.
+struct Task {
   const char *name;
-  BuildProcedure *procedure;
+  TaskProcedure *procedure;
   const char *modelType;
-  const char *settings;  // what follows the LogicalDataSpec in the MiningSettings
+  std::string start, rest;  // of its document; the TaskControl stands between them
 };
-void PrintTo(const Build &build, std::ostream *out) {
-  *out << build.name;
+void PrintTo(const Task &task, std::ostream *out) {
+  *out << task.name;
 }
 
-const Build builds[] = {
-    {"Clusters", qrv_spbuildClusModel, "DM_CLUSTERINGMODEL", "<ClusSettings/>"},
-    {"Tree", qrv_spbuildClasModel, "DM_CLASMODEL",
-     "<ClasSettings/><FieldUsageEntry field='G' usageType='target'/>"},
+std::string data(const std::string &name) {
+  return "<MiningData name='" + name +
+         "' tableName='DATA'><Column name='G' alias='G'/><Column name='A' alias='A'/>"
+         "<Column name='N' alias='N'/></MiningData>";
+}
+const std::string fields =
+    "<LogicalDataSpec><MiningField name='G' type='categorical'/><MiningField name='A' type='categorical'/>"
+    "<MiningField name='N' type='numerical'/></LogicalDataSpec>";
+const std::string fieldsWithKinds =
+    "<LogicalDataSpec><NameMapping name='names' tableName='KINDS' valueCol='A' displayValueCol='KIND'/>"
+    "<Taxonomy name='kinds'><CategoryMap name='1' mapType='non-recursive' tableName='KINDS' childCol='A'"
+    " parentCol='KIND'/></Taxonomy><MiningField name='G' type='categorical'/>"
+    "<MiningField name='A' type='categorical'><CategoricalProperties nameMapping='names' taxonomy='kinds'/>"
+    "</MiningField></LogicalDataSpec>";
+std::string settings(const std::string &content) {
+  return "<MiningSettings>" + content + "</MiningSettings></MiningTask>";
+}
+
+const Task tree = {"Tree", qrv_spbuildClasModel, "DM_CLASMODEL", "<MiningTask trainData='D' validData='V'>",
+                   data("D") + data("V") +
+                       settings(fields + "<ClasSettings/>"
+                                         "<FieldUsageEntry field='G' usageType='target'/>")};
+const Task tasks[] = {
+    {"Clusters", qrv_spbuildClusModel, "DM_CLUSTERINGMODEL", "<MiningTask trainData='D'>",
+     data("D") + settings(fields + "<ClusSettings/>")},
+    tree,
+    {"Rules", qrv_spbuildRuleModel, "DM_RULEMODEL", "<MiningTask trainData='D'>",
+     data("D") + settings(fieldsWithKinds +
+                          "<RuleSettings minSupport='30'/><FieldUsageEntry field='G' usageType='group'/>"
+                          "<FieldUsageEntry field='A' usageType='item'/>")},
+    {"TreeTest", qrv_sptestClasModel, "DM_CLASTESTRESULT", "<ClasTestTask>",
+     data("D") + fields +
+         "<ModelLocator tableName='TREES' modelCol='MODEL' idCol='ID' id='m'/></ClasTestTask>"},
 };
 
 constexpr const char *withTables = "<TaskControl errorTable='ERRORS' progressTable='PROGRESS'/>";
 
-class Shortage : public RoutineTest, public testing::WithParamInterface<Build> {
+const std::string success = "00000 ";
+
+// What the server hands to every routine.
+struct ServerBlock {
+  ServerBlock() { information[65] = 819; }
+  std::string answer() const { return std::string(sqlState) + " " + diagText; }
+
+  char sqlState[6] = "00000", diagText[71] = "";
+  uint32_t information[77] = {};
+};
+
+class ShortageTest : public RoutineTest {
 protected:
-  Shortage() {
+  ShortageTest() {
     setenv("TMPDIR", folder.path().c_str(), true);
     database.run("PRAGMA synchronous = OFF");
     database.run("CREATE TABLE DATA (G VARCHAR(5), A VARCHAR(5), N INTEGER)");
-    database.run(
-        "INSERT INTO DATA VALUES ('g', 'x', 1), ('g', 'y', 2), ('g', 'x', 1), ('h', 'x', 8), ('h', 'y', 9),"
-        " ('h', 'z', 9), ('i', 'z', 5), ('i', 'x', 4), ('i', 'y', 5)");
-    database.run(std::string("CREATE TABLE MODELS (ID VARCHAR(5), MODEL ") + GetParam().modelType + ")");
+    database.run(  // so many that a tree splits by both fields
+        "INSERT INTO DATA SELECT R.* FROM (VALUES ('g', 'x', 1), ('g', 'y', 2), ('g', 'z', 1), ('h', 'x', 8),"
+        " ('h', 'y', 9), ('i', 'z', 8), ('i', 'z', 9)) R, (VALUES (1), (2), (3), (4), (5), (6))");
+    database.run("CREATE TABLE KINDS (A VARCHAR(5), KIND VARCHAR(5))");
+    database.run("INSERT INTO KINDS VALUES ('x', 'early'), ('y', 'late'), ('z', 'late')");
+    database.run("CREATE TABLE TREES (ID VARCHAR(5), MODEL DM_CLASMODEL)");
     database.run(
         "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER,"
         " PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))");
@@ -59,71 +107,88 @@ protected:
         " QUALITYID INTEGER, QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP,"
         " MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)");
   }
-  ~Shortage() override { unsetenv("TMPDIR"); }
+  ~ShortageTest() override { unsetenv("TMPDIR"); }
 
-  // Builds in the place of an old model, and gives what the server is told. The caller commits whatever that is.
-  std::string build(const char *taskControl, long failing = -1,
-                    ScarceMemory::Way way = ScarceMemory::FAILS_ONCE) {
-    std::string task =
-        std::string("<DataMining><MiningTask trainData='D'>") + taskControl +
-        "<MiningData name='D' tableName='DATA'><Column name='G' alias='G'/><Column name='A' alias='A'/>"
-        "<Column name='N' alias='N'/></MiningData><MiningSettings><LogicalDataSpec>"
-        "<MiningField name='G' type='categorical'/><MiningField name='A' type='categorical'/>"
-        "<MiningField name='N' type='numerical'/></LogicalDataSpec>" +
-        GetParam().settings + "</MiningSettings></MiningTask></DataMining>";
-    const auto length = static_cast<uint32_t>(task.size());
-    task.insert(0, reinterpret_cast<const char *>(&length), sizeof length);
+  // Runs a task for the row 'm' of a table, and gives what the server is told. The caller commits whatever that is.
+  std::string run(const Task &task, const char *table, const char *taskControl, long failing = -1,
+                  ScarceMemory::Way way = ScarceMemory::FAILS_ONCE) {
+    std::string clob = "<DataMining>" + task.start + taskControl + task.rest + "</DataMining>";
+    const auto length = static_cast<uint32_t>(clob.size());
+    clob.insert(0, reinterpret_cast<const char *>(&length), sizeof length);
     const short nulls[6] = {0, -1, 0, 0, 0, 0};
-    char sqlState[6] = "00000", diagText[71] = "";
-    uint32_t information[77] = {};
-    information[65] = 819;
-
-    database.run("DELETE FROM MODELS");
-    database.run("INSERT INTO MODELS VALUES ('m', x'00')");
+    ServerBlock server;
     {
       const ScarceMemory memory(failing, way);
-      GetParam().procedure(task.data(), nullptr, "MODELS", "MODEL", "ID", "m", nulls, sqlState, "", "",
-                           diagText, information);
+      task.procedure(clob.data(), nullptr, table, "MODEL", "ID", "m", nulls, server.sqlState, "", "",
+                     server.diagText, server.information);
       allocations = memory.allocations;
     }
     if (!sqlite3_get_autocommit(database.handle())) database.run("COMMIT");
-    return std::string(sqlState) + " " + diagText;
+    return server.answer();
+  }
+  void storeTree() { ASSERT_EQ(run(tree, "TREES", ""), success); }
+
+  // Which allocations of a call like the last one are to fail. A check takes some; with SWEEP_POINTS above their
+  // number it takes them all. The end, with the change of the model and the destructors, is looked at more closely.
+  std::vector<long> sweepPoints() const {
+    const long points = getenv("SWEEP_POINTS") ? atol(getenv("SWEEP_POINTS")) : 40;
+    const long step = allocations / points + 1;
+    std::vector<long> numbers;
+    for (long next = 0; next < allocations; next += next < allocations * 0.95 ? step : step / 16 + 1)
+      numbers.push_back(next);
+    return numbers;
   }
 
-  int64_t number(const std::string &select) {
-    int64_t value = -1;
-    database.run(select, [&](auto row) { value = std::get<int64_t>(row[0]); });
+  long allocations = 0;  // of the last call
+};
+
+// ---- Tasks ------------------------------------------------------------------------------------------------
+
+class Shortage : public ShortageTest, public testing::WithParamInterface<Task> {
+protected:
+  Shortage() {
+    database.run(std::string("CREATE TABLE MODELS (ID VARCHAR(5), MODEL ") + GetParam().modelType + ")");
+  }
+  void SetUp() override {
+    if (GetParam().procedure == qrv_sptestClasModel) storeTree();
+  }
+
+  // In the place of an old model.
+  std::string build(const char *taskControl, long failing = -1,
+                    ScarceMemory::Way way = ScarceMemory::FAILS_ONCE) {
+    database.run("DELETE FROM MODELS");
+    database.run("INSERT INTO MODELS VALUES ('m', x'00')");
+    return run(GetParam(), "MODELS", taskControl, failing, way);
+  }
+
+  std::string text(const std::string &select) {
+    std::string value = "none";
+    database.run(select, [&](auto row) { value = std::get<std::string>(row[0]); });
     return value;
   }
+  // The end of a model has the checksum of its document.
   std::string model() {
-    const int64_t bytes = number("SELECT length(MODEL) FROM MODELS");
-    return bytes < 0 ? "none" : bytes == 1 ? "old" : "new";
+    return text("SELECT iif(MODEL = x'00', 'old', hex(substr(MODEL, -32))) FROM MODELS");
   }
 
-  // A check takes so many points; set SWEEP_POINTS to more than there are allocations, and it takes them all.
   void sweep(ScarceMemory::Way way) {
-    const long points = getenv("SWEEP_POINTS") ? atol(getenv("SWEEP_POINTS")) : 40;
     ASSERT_EQ(build(withTables), success);  // loads what a process loads once
     ASSERT_EQ(build(withTables), success);
-    const long all = allocations, step = all / points + 1;
-    long reported = 0;
-    // The end of a call, with the change of the model and the destructors, is looked at more closely.
-    for (long failing = 0; failing < all; failing += failing < all * 0.95 ? step : step / 16 + 1) {
+    const std::string whole = model();
+    bool isReported = false;
+    for (const long failing : sweepPoints()) {
       const std::string answer = build(withTables, failing, way);
-      SCOPED_TRACE(std::to_string(failing) + " of " + std::to_string(all) + ": " + answer);
-      ASSERT_NE(model(), "none");  // a commit that failed may leave the new one for the caller's
-      ASSERT_TRUE(answer != success || model() == "new");
+      SCOPED_TRACE(std::to_string(failing) + ": " + answer);
+      ASSERT_THAT(model(), testing::AnyOf("old", whole));  // a commit that failed leaves it for the caller's
+      ASSERT_TRUE(answer != success || model() == whole);
       ASSERT_THAT(answer, testing::AnyOf(success, StartsWith("38M0")));
       ASSERT_FALSE(QRVMsg::instanceExists());
-      if (answer.starts_with("38M01 S 1003"))
-        reported += number("SELECT COUNT(*) FROM ERRORS WHERE EXCID = 1003");
+      if (answer.starts_with("38M01 S 1003") && text("SELECT RC FROM ERRORS WHERE EXCID = 1003") == "S")
+        isReported = true;
     }
-    EXPECT_EQ(reported > 0, way == ScarceMemory::FAILS_ONCE);  // the row needs some memory
+    EXPECT_EQ(isReported, way == ScarceMemory::FAILS_ONCE);  // the row needs some memory
     EXPECT_EQ(build(withTables), success);
   }
-
-  const std::string success = "00000 ";
-  long allocations = 0;  // of the last build
 };
 
 TEST_P(Shortage, OneAllocationThatFailsEndsAtMostItsCall) {
@@ -160,6 +225,52 @@ TEST_P(Shortage, AModelThatTheDiskCannotTakeIsTheFailureOfTheCall) {
   EXPECT_EQ(model(), "old");
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, Shortage, testing::ValuesIn(builds));
+INSTANTIATE_TEST_SUITE_P(Of, Shortage, testing::ValuesIn(tasks));
+
+// ---- The table function -----------------------------------------------------------------------------------
+
+class ShortageOfApply : public ShortageTest, public testing::WithParamInterface<ScarceMemory::Way> {
+protected:
+  // One statement over two rows: the classes that it gives, or the answer of the step that fails.
+  std::string apply(long failing = -1) {
+    const Text records[] = {R"(<row><column name="A">x</column><column name="N">1</column></row>)",
+                            R"(<row><column name="N">9</column><column name="A">z</column></row>)"};
+    enum Step : int32_t { OPEN, FETCH, CLOSE };
+    ServerBlock server;
+    char classes[std::size(records) + 1] = "";
+    void *scratchpad = nullptr;
+    const auto call = [&](int32_t step, size_t row) {
+      short nulls[7] = {};
+      double confidence = 0;
+      qrvTreeClassApply("TREES", "MODEL", "ID", "m", records[row], classes + row, &confidence, nulls,
+                        server.sqlState, "", "", server.diagText, server.information, &scratchpad, &step);
+      return std::string_view(server.sqlState) == "00000";
+    };
+    {
+      const ScarceMemory memory(failing, GetParam());
+      if (call(OPEN, 0)) {
+        for (size_t row = 0; row < std::size(records) && call(FETCH, row);) ++row;
+        call(CLOSE, 0);
+      }
+      allocations = memory.allocations;
+    }
+    EXPECT_EQ(scratchpad, nullptr);
+    return server.answer() == success ? classes : server.answer();
+  }
+};
+
+TEST_P(ShortageOfApply, EndsAtMostItsStatement) {
+  storeTree();
+  ASSERT_EQ(apply(), "gi");
+  for (const long failing : sweepPoints()) {
+    ASSERT_THAT(apply(failing), testing::AnyOf("gi", StartsWith("38M01 S 1003"), StartsWith("38M01 E ")))
+        << failing;
+    ASSERT_FALSE(QRVMsg::instanceExists()) << failing;
+  }
+  EXPECT_EQ(apply(), "gi");
+}
+
+INSTANTIATE_TEST_SUITE_P(When, ShortageOfApply,
+                         testing::Values(ScarceMemory::FAILS_ONCE, ScarceMemory::STAYS_AWAY));
 
 }  // namespace
