@@ -21,7 +21,7 @@ void QRVStpAnswer::set(const QRVMessage &message) const {
 }
 
 void QRVStpAnswer::set(const QRVDMError *error) const {
-  if (!error) return set("38M01", "S 1003: Memory allocation error occurred.");
+  if (!error) return setOutOfMemory();
   set(QRVMessage{error->getErrorSeverity(), error->getErrorMsgId(), error->getErrorMsg()});
 }
 
@@ -34,14 +34,24 @@ QRVString qrvCodePageOf(const void *databaseInformation) {
   return QRVString::fromNumber(codePages.mixed != 0 ? codePages.mixed : codePages.singleByte);
 }
 
+namespace {
+
+// A library whose start fails half-way stays broken: without this much memory it is better not to begin.
+void requireRoom() {
+  constexpr size_t room = 4 << 20;  // bytes
+  ::operator delete(::operator new(room));
+}
+
+}  // namespace
+
 void qrvStartLibraries() {
   [[maybe_unused]] static const bool started = [] {  // tried again after an exception
-    constexpr size_t room = 4 << 20;                 // bytes; without these it is better not to begin
-    ::operator delete(::operator new(room));
+    requireRoom();
     const icu::Locale &locale = QRVString::getDefaultLocale().icuLocale();
     QRVString::getConverterName();
     QRVULogFile::timeStamp(locale);
     QRVMessageCatalog("qrvmsg", nullptr, locale).text(0, "", {"an insert"});
+    requireRoom();  // ICU gets over a lack of memory in silence
     try {
       qrvStartXMLLibrary();
     } catch (const QRVXMLStartError &) {  // whoever needs XML raises it

@@ -10,8 +10,10 @@ struct QRV_EXPORT QRVStpAnswer {
   char *diagText;        // a message and a NUL
   int longestText = 70;  // bytes of the message
 
-  // Allocates nothing: also the end of memory is told.
+  // These two allocate nothing.
   void set(const char *state, const char *text) const;
+  void setOutOfMemory() const { set("38M01", "S 1003: Memory allocation error occurred."); }
+
   void set(const QRVMessage &message) const;
   // The last message of an error object. Without one memory has run out.
   void set(const QRVDMError *error) const;

@@ -17,7 +17,7 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
       manager.stpExit();
     }
   } catch (const std::bad_alloc &) {
-    server.answer.set("38M01", "S 1003: Memory allocation error occurred.");
+    server.answer.setOutOfMemory();
     const char *name = procedure.nameInMemoryTrace ? procedure.nameInMemoryTrace : procedure.entryPoint;
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Memory exception in " << name);
   } catch (const std::exception &exception) {

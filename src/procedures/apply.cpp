@@ -65,12 +65,12 @@ private:
 // Hands the message of a step to the server: the error of one that failed, the warning of any other.
 void tell(const QRVStpAnswer &answer, bool succeeded) {
   QRVMsg *messaging = QRVMsg::getInstance();
-  if (!messaging) return answer.set(nullptr);
+  if (!messaging) return answer.setOutOfMemory();
   const QRVMessage &message = messaging->currentError();
   if (succeeded ? message.severity > 0 : message.severity < 0) {
     answer.set(message);
   } else if (!succeeded) {
-    answer.set(QRVMessage());
+    answer.setOutOfMemory();  // the engine lets no exception out, and a message needs memory
   }
   if (message.number != 0) messaging->iresetMessage();
 }
@@ -119,8 +119,10 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
       delete static_cast<Scan *>(std::exchange(*scratchpad, nullptr));
     }
   } catch (const std::bad_alloc &) {
-    answer.set(nullptr);
+    answer.setOutOfMemory();
   } catch (const std::exception &exception) {
     answer.set("38M01", exception.what());
+  } catch (...) {
+    answer.set("38M01", "The table function ended with an unknown exception.");
   }
 }

@@ -6,8 +6,9 @@
 #include <cerrno>
 #include <cstring>
 #include <iostream>
+#include <istream>
+#include <iterator>
 #include <limits>
-#include <sstream>
 
 #include "QRVUError.h"
 
@@ -180,9 +181,7 @@ std::string QRVUFile::getnewLines(std::istream &in, long count) {
 }
 
 std::string QRVUFile::getnewUntilEOF(std::istream &in) {
-  std::ostringstream text;
-  text << in.rdbuf();
-  return std::move(text).str();
+  return {std::istreambuf_iterator<char>(in), {}};  // a stream would take a lack of memory for the end
 }
 
 // ---- Paths ------------------------------------------------------------------------------------------------

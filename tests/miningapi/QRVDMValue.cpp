@@ -147,6 +147,8 @@ TEST_F(ValueTest, EachClassTracesItsParseInItsOwnWay) {
   EXPECT_THAT(
       traceOf(std::type_identity<QRVDMClasTestTask>(), "test", "<ClasTestTask>" + data + "</ClasTestTask>"),
       AllOf(testing::ContainsRegex("Parse rc=: 0\n.*Parse rc=: 0\n"), Not(HasSubstr("task control"))));
+  EXPECT_THAT(traceOf(std::type_identity<QRVDMMiningTask>(), "task", "<MiningTask/>"),
+              HasSubstr("no task control found "));
   unsetenv("QRV_JW_TRACEFILE");
   unsetenv("QRV_JW_TRACELEVEL");
 }
@@ -181,6 +183,18 @@ TEST_F(ValueTest, FindsPositions) {
   EXPECT_EQ(how->getNOFldUsageEntries(), 1);
   EXPECT_EQ(how->findFldUsageEntry("X"), 1);
   EXPECT_EQ(how->findMiningField("Y"), std::nullopt);
+
+  const auto spec = parsed<QRVDMLogicalDataSpec>(fields);
+  spec->openLogicalDataSpec().miningField.add().name.set("Y");
+  EXPECT_EQ(spec->findFld("Y"), 2);
+}
+
+TEST_F(ValueTest, SettingsRefuseToHandOutAnElementThatTheyLack) {
+  const auto how = parsed<QRVDMMiningSettings>("");
+  EXPECT_EQ(how->getNOCmx(), 0);
+  EXPECT_EQ(how->getStatus(), 0);
+  EXPECT_FALSE(how->getMiningSettings().logicalDataSpec.contains());
+  EXPECT_EQ(how->getErrorMsgId(), 1232);
 }
 
 TEST_F(ValueTest, ABuildTaskIsMadeOfObjects) {

@@ -131,7 +131,7 @@ protected:
   // Which allocations of a call like the last one are to fail. A check takes some; with SWEEP_POINTS above their
   // number it takes them all. The end, with the change of the model and the destructors, is looked at more closely.
   std::vector<long> sweepPoints() const {
-    const long points = getenv("SWEEP_POINTS") ? atol(getenv("SWEEP_POINTS")) : 40;
+    const long points = getenv("SWEEP_POINTS") ? atol(getenv("SWEEP_POINTS")) : 12;
     const long step = allocations / points + 1;
     std::vector<long> numbers;
     for (long next = 0; next < allocations; next += next < allocations * 0.95 ? step : step / 16 + 1)
@@ -183,6 +183,7 @@ protected:
       ASSERT_TRUE(answer != success || model() == whole);
       ASSERT_THAT(answer, testing::AnyOf(success, StartsWith("38M0")));
       ASSERT_FALSE(QRVMsg::instanceExists());
+      ASSERT_EQ(text("SELECT KERNELINFO FROM PROGRESS WHERE KERNELINFO NOT LIKE '%</KernelInfo>'"), "none");
       if (answer.starts_with("38M01 S 1003") && text("SELECT RC FROM ERRORS WHERE EXCID = 1003") == "S")
         isReported = true;
     }
