@@ -2,6 +2,8 @@
 #include "QRVDNameMapping.h"
 #include "QRVDValueMapping.h"
 #include "QRVFlatFileOutputCursor.h"
+#include "QRVLookasideBuffer.h"
+#include "QRVSampleFilter.h"
 #include "descriptions.h"
 #include "messaging/messaging.h"
 
@@ -62,6 +64,20 @@ TEST(Factory, ReadsWhatTheOutputCursorHasWritten) {
   EXPECT_EQ(recordsOf("BACK;output-parameter-file " + folder / "par" +
                       ";computed-fields 1;A;num single function abs 1;FN;record-filter-disjunctions -1"),
             "a b,1.5,1.5 -,-20,20");
+}
+
+TEST(Factory, ASourceCanBeSampledAndBuffered) {
+  Text text("M;" + matrix({"N;num"}, {"1", "2", "3"}) + plain);
+  QRVDataCursorAux::Source source;
+  ASSERT_EQ(QRVDataCursorAux::createDataSourceInput(text, source), 0);
+  QRVInSampleFilter sample(*source);
+  sample.setSampleLastN(2);
+  QRVLookasideBuffer buffer(sample, nullptr);
+  buffer.setInputBufferFields(buffer.getNumericFields(), {});
+  buffer.open();
+  buffer.rewind();
+  source->close();
+  EXPECT_EQ(rest(buffer), "2 3");
 }
 
 TEST(Factory, MakesPipes) {

@@ -9,6 +9,7 @@ QRVFlatFileDataCursor::QRVFlatFileDataCursor(short &rc, QRVBuffer &in, const QRV
                                              const char *tempDir)
     : QRVFilePipeDataCursor(name, type), ivTempDir(tempDir ? tempDir : "") {
   rc = readParameters(in, dataFile, offsetAdd);
+  if (rc < 0) ivFileNames.clear();  // so that it cannot be opened
 }
 
 short QRVFlatFileDataCursor::readParameters(QRVBuffer &in, const char *dataFile, long offsetAdd) {

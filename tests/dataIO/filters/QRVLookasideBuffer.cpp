@@ -126,6 +126,16 @@ TEST_F(Lookaside, TellsOfWrongUse) {
   EXPECT_EQ(pass(buffer), "1 2 3");  // and nothing written
   EXPECT_EQ(buffer.rewind(), -2);
   EXPECT_EQ(messages.take(), 2352);
+
+  buffer.close();
+  Unreliable tooSmall(numbers);
+  tooSmall.announced = 2;
+  QRVLookasideBuffer late(tooSmall, workDir);
+  pass(late);
+  EXPECT_EQ(late.setUpdatableBufferFields({&numbers.field}, {}), 1);
+  EXPECT_EQ(messages.take(), 2335);
+  EXPECT_EQ(late.setUpdatableBufferFields({&numbers.field}, {}), -2);
+  EXPECT_EQ(messages.take(), 2334);
 }
 
 TEST_F(Lookaside, FailsWithItsWorkFile) {

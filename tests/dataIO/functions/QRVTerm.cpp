@@ -1,6 +1,7 @@
 #include "QRVTerm.h"
 
 #include "dataIO/texts.h"
+#include "messaging/messaging.h"
 
 namespace {
 
@@ -210,12 +211,14 @@ TEST_F(Term, CallersDeclareFunctionsOfTheirOwn) {
 
 TEST_F(Term, AFileOfUserFunctionsIsOnlyToldOf) {
   const Folder folder;
+  const TraceFile trace(folder);
   setenv("QRV_BIN_DIR", folder.path().c_str(), 1);
   EXPECT_EQ(qrvUserDefinedFunctionDeclarations(), 1);
   written(folder / "UserFunc.exe", "");
   EXPECT_EQ(qrvUserDefinedFunctionDeclarations(), -2);
   unsetenv("QRV_BIN_DIR");
   EXPECT_EQ(messages.take(), 2207);
+  EXPECT_THAT(trace.text(), testing::HasSubstr("load user-exe '" + folder / "UserFunc.exe" + "' ''"));
   EXPECT_EQ(qrvUserDefinedFunctionDeclarationsExe(nullptr, nullptr), -2);
   EXPECT_EQ(messages.take(), 2206);
 }

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "dataIO/texts.h"
+#include "messaging/messaging.h"
 
 namespace {
 
@@ -99,9 +100,11 @@ TEST_F(FlatFile, RefusesAWrongDescription) {
       {"datafiles 1;x;reclen 6 datafields 1;N;num single 99999999999 1 4", 2001},
   };
   for (const auto &[description, message] : cases) {
+    written(data, "1");
     cursor(description);
     EXPECT_EQ(rc, -2) << description;
     EXPECT_EQ(messages.take(), message) << description;
+    EXPECT_EQ(made->open(), -2);
   }
 }
 
@@ -123,6 +126,8 @@ TEST_F(FlatFile, FailsWhenTheFileIsGoneOrTooShort) {
 
 TEST_F(FlatFile, CopiesANamedPipeUnlessOnePassIsEnough) {
   ASSERT_EQ(mkfifo(data.c_str(), 0600), 0);
+  const Folder elsewhere;
+  const TraceFile trace(elsewhere);
   for (const bool multiplePasses : {true, false}) {
     const std::jthread writer([&] { written(data, "1;2;"); });
     QRVFlatFileDataCursor &pipe = cursor("datafiles 1;x;recllen 6 " + twoFields);
@@ -134,6 +139,7 @@ TEST_F(FlatFile, CopiesANamedPipeUnlessOnePassIsEnough) {
     EXPECT_EQ(rest(pipe), multiplePasses ? "1,- 2,-" : "!");
     EXPECT_EQ(messages.take(), multiplePasses ? 0 : 2048);
   }
+  EXPECT_THAT(trace.text(), testing::HasSubstr("in open2() multiple passes"));
 }
 
 }  // namespace
