@@ -1,6 +1,7 @@
 #include "connection.h"
 
 #include "dialect.h"
+#include "errors.h"
 
 namespace hrx {
 
@@ -49,8 +50,15 @@ bool Connection::beginWork() {
   return true;
 }
 
-void Connection::endWork(const char *statement) {
-  if (!sqlite3_get_autocommit(database().handle())) database().run(statement);
+void Connection::commit() {
+  if (!sqlite3_get_autocommit(database().handle())) database().run("COMMIT");
+}
+
+// It goes straight to SQLite: the way back must be open to a routine whose memory has run out.
+void Connection::rollback() {
+  sqlite3 *const handle = database().handle();
+  if (!sqlite3_get_autocommit(handle) && sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr))
+    throw failureOf(handle);
 }
 
 }  // namespace hrx

@@ -24,12 +24,10 @@ public:
   // takes part in none: it would lock other writers out until the next commit.
   void setAutocommit(bool isOn);
   bool beginWork();
-  void commit() { endWork("COMMIT"); }
-  void rollback() { endWork("ROLLBACK"); }
+  void commit();
+  void rollback();
 
 private:
-  void endWork(const char *statement);
-
   std::unique_ptr<Database> ivOwn;
   Database *ivDatabase = nullptr;
   bool ivAutocommit = true;
