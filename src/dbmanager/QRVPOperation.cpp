@@ -2,9 +2,14 @@
 
 #include <utility>
 
+#include "QRVPerThread.h"
+
 namespace {
 
-thread_local QRVPHeldMessages *innermost = nullptr;
+// Where the messages of this thread wait now; null when they don't. Only its first use allocates.
+QRVPHeldMessages *&innermost() {
+  return QRVPerThread<QRVPHeldMessages *>::get();
+}
 
 }  // namespace
 
@@ -18,20 +23,20 @@ short qrvpWarning(int32_t number, const QRVInserts &inserts) {
   return QRVPHeldMessages::holdOrRaise({QRV_WARNING, number, inserts});
 }
 
-QRVPHeldMessages::QRVPHeldMessages() : ivOuter(std::exchange(innermost, this)) {}
+QRVPHeldMessages::QRVPHeldMessages() : ivOuter(std::exchange(innermost(), this)) {}
 
 QRVPHeldMessages::~QRVPHeldMessages() {
-  innermost = ivOuter;
+  innermost() = ivOuter;
 }
 
 void QRVPHeldMessages::raise() {
-  innermost = ivOuter;
+  innermost() = ivOuter;
   for (const Message &message : std::exchange(ivMessages, {})) holdOrRaise(message);
 }
 
 short QRVPHeldMessages::holdOrRaise(const Message &message) {
-  if (innermost) {
-    innermost->ivMessages.push_back(message);
+  if (QRVPHeldMessages *held = innermost()) {
+    held->ivMessages.push_back(message);
   } else {
     QRVMsg::exception(message.severity, QRV_PROCESSING_LIBRARY, message.number, message.inserts);
   }
@@ -40,8 +45,8 @@ short QRVPHeldMessages::holdOrRaise(const Message &message) {
 
 // ---- Operations -------------------------------------------------------------------------------------------
 
-void QRVPOperation::write(const std::string &text, int level) const {
-  QRVMsg::trace(QRV_PROCESSING_LIBRARY, level, 4891, {ivClassName, ivName, text});
+void QRVPOperation::write(const std::string &text) const {
+  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, 4891, {ivClassName, ivName, text});
 }
 
 short QRVPOperation::end(short rc) const {

@@ -48,18 +48,22 @@ class QRV_EXPORT QRVPOperation {
 public:
   constexpr QRVPOperation(const char *className, const char *name) : ivClassName(className), ivName(name) {}
 
-  static bool isTraced() { return QRVTrace::isEnabled(QRV_PROCESSING_LIBRARY, QRVTRC_BASIC); }
+  static bool isTraced(QRVTRCLVL level = QRVTRC_BASIC) {
+    return QRVTrace::isEnabled(QRV_PROCESSING_LIBRARY, level);
+  }
 
-  // One record, of all the pieces. Its text is built only when it is written.
+  // One record, of all the pieces. Its text is built only when it is written. Without memory for it the record is
+  // dropped: it must neither keep a rollback from being issued nor fail what has been committed.
   template <class... Pieces>
   void trace(const Pieces &...pieces) const {
     if (!isTraced()) return;
-    std::ostringstream text;
-    (text << ... << pieces);
-    write(text.str(), 1);
+    try {
+      std::ostringstream text;
+      (text << ... << pieces);
+      if (text) write(text.str());
+    } catch (const std::bad_alloc &) {
+    }
   }
-  // The same for a text that only the highest level shows.
-  void traceDetail(const std::string &text) const { write(text, 5); }
 
   // The ways out. Each traces the status and returns it.
   short end(short rc) const;
@@ -70,7 +74,7 @@ public:
   QRVInserts because(const char *reason) const;
 
 private:
-  void write(const std::string &text, int level) const;
+  void write(const std::string &text) const;
 
   const char *ivClassName, *ivName;
 };

@@ -58,6 +58,31 @@ TEST_F(PDbManagerTest, TurnsEachAnswerOfTheServerIntoAStatus) {
   }
 }
 
+TEST_F(PDbManagerTest, AConnectionThatIsGoneFailsEachOperation) {
+  class Gone : public Connection {
+  public:
+    Gone() { ivHdbc = 987654; }
+  } gone;
+  const auto lost = QRVPDbManager::create(gone, version6);
+  QRVPDbManager::Columns columns;
+  std::vector<QRVPNodeInfo> nodes;
+  const std::pair<const char *, std::function<short()>> attempts[] = {
+      {"executeSql: Call to SQLAllocStmt failed.", [&] { return lost->executeSql("DROP TABLE T", true); }},
+      {"Call to SQLGetInfo for SQL_USER_NAME failed.",
+       [&] { return lost->getColumnDefs(columns, "T", "", false); }},
+      {"platform: Call to SQLAllocStmt failed.",
+       [&] { return lost->getColumnDefs(columns, "T", "S", false); }},
+      {"Failed to allocate the SQL statement!", [&] { return lost->getNodes("G", nodes, false); }},
+      {"getResultColumnDefs: Call to SQLAllocStmt failed.",
+       [&] { return lost->getResultColumnDefs(columns, "VALUES (1)", false); }},
+  };
+  for (const auto &[record, attempt] : attempts) {
+    EXPECT_EQ(attempt(), -2);
+    EXPECT_THAT(trace(), HasSubstr(record));
+    EXPECT_THAT(message(), StartsWith("E 4795"));
+  }
+}
+
 TEST_F(PDbManagerTest, WorksWithAServerThatRefusesItsSetup) {
   run({"CREATE TABLE T (A INTEGER)", "BEGIN", "INSERT INTO T VALUES (1)"});
   QRVPDbManager::create(connection, mainframe);

@@ -14,6 +14,11 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
     operation.failWith(4799, operation.because(query.refusal));
     return std::nullopt;
   }
+  if (query.forUdts && *query.forUdts != ivDialect.supportsUdts) {
+    if (query.tracesStatus) operation.end(QRV_ERROR);
+    qrvpError(4799, {*query.forUdts ? "UDT support was expected." : "UDT support was not expected."});
+    return std::nullopt;
+  }
 
   std::string statement;
   size_t pieceStart = 0;      // of the last piece in brackets
@@ -46,23 +51,25 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
 
 std::optional<QRVPCatalogRows> QRVPCatalogReader::read(QRVHRXDatabaseDescr &connection,
                                                        const QRVString &statement) const {
-  const auto failed = [this](const char *text) {
-    if (text) trace(text);
+  const auto failed = [](const char *operation, const char *text) {
+    if (text) QRVPOperation(QRVPDbManager::ClassName, operation).trace(text);
     return std::nullopt;
   };
   QRVPStatement select(connection);
-  if (select.hasFailed()) return failed(notAllocated);
-  if (!select.executeDirect(statement)) return failed(notExecuted);
+  if (select.hasFailed()) return failed(label, notAllocated);
+  if (!select.executeDirect(statement)) return failed(label, notExecuted);
 
   QRVPCatalogRows rows;
   const SQLUSMALLINT nbColumns = select.nbColumns();
   while (select.fetch()) {
     std::vector<std::string> values;
-    for (SQLUSMALLINT column = 1; column <= nbColumns; ++column)
-      values.push_back(select.getData(column, SQL_C_CHAR).value_or(""));
+    for (SQLUSMALLINT column = 1; column <= nbColumns; ++column) {
+      const std::string value = select.getData(column, SQL_C_CHAR).value_or("");
+      values.push_back(value);  // a copy, since each value comes in a buffer of kilobytes
+    }
     rows.emplace_back(std::move(values));
   }
-  if (select.hasFailed()) return failed(notFetched);
+  if (select.hasFailed()) return failed(fetchLabel, notFetched);
   return rows;
 }
 

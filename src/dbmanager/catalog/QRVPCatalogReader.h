@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "QRVHRXDatabaseDescr.h"
+#include "QRVPCatalogInfo.h"
 
 // Columns count from 1. A value that is NULL, or that this dialect doesn't ask for, is empty, or 0.
 class QRVPCatalogRow {
@@ -32,6 +33,7 @@ struct QRVPCatalogReader {
   const char *notAllocated = "Call to SQLAllocStmt failed.";
   const char *notExecuted = "Call to SQLExecDirect failed.";
   const char *notFetched = "Call to SQLFetch failed.";
+  const char *fetchLabel = label;  // of that last record
 
   // Nothing when it failed, which has been raised.
   std::optional<QRVPCatalogRows> read(QRVHRXDatabaseDescr &connection, const QRVString &statement) const;
@@ -39,5 +41,4 @@ struct QRVPCatalogReader {
 };
 
 // A row of number, primary pages, secondary pages and perhaps a limit key.
-struct QRVPPartInfo;
 QRVPPartInfo qrvpPartitionOf(const QRVPCatalogRow &row);

@@ -6,23 +6,12 @@
 namespace {
 
 constexpr QRVPCatalogReader tableReader = {"queryTable"};
-constexpr QRVPCatalogReader columnReader = {"getColumnDefsUsingQuery for non-ZYV-platform"};
+constexpr QRVPCatalogReader columnReader = {.label = "getColumnDefsUsingQuery for non-ZYV-platform",
+                                            .fetchLabel = "getColumnsDefsUsingQuery for non-ZYV-platform"};
 
 QRVPDeclaredColumn declaredColumnOf(const QRVPCatalogRow &row, const QRVPDbDialect &dialect) {
-  enum Column {
-    NAME = 1,
-    TYPE,
-    LENGTH,
-    SCALE,
-    NULLS,
-    CCSID,
-    CODEPAGE,
-    SUBTYPE,
-    NUMBER,
-    TYPE_SCHEMA,
-    SOURCE,
-    METATYPE
-  };
+  enum { NAME = 1, TYPE, LENGTH, SCALE, NULLS, CCSID, CODEPAGE, SUBTYPE, NUMBER };
+  enum { TYPE_SCHEMA = NUMBER + 1, SOURCE, METATYPE };  // where there are distinct types
   constexpr int32_t ccsidOfBytes = 65535;
   QRVPDeclaredColumn column = {row.text(NAME), row.text(TYPE), row.number(LENGTH), row.number(SCALE),
                                row.letter(NULLS) == 'Y'};
@@ -89,10 +78,10 @@ short QRVPDbManager::getColumnDefs(Columns &columns, const QRVString &table, QRV
   const QRVPOperation operation(ClassName, "getColumnDefs");
   short rc = readColumnDefs(columns, schema, table, "");
   if (rc >= 0 && columns.empty()) rc = qrvpError(4792, {schema, table});
-  if (rc >= 0 && QRVPOperation::isTraced()) {
+  if (rc >= 0 && QRVPOperation::isTraced(QRVTRC_ALL)) {
     std::string list = "Output parameters:\n  Column definition list:";
     for (const QRVPColumnInfo &column : columns) list.append("\n    ").append(column.definition.view());
-    operation.traceDetail(list);
+    operation.trace(list);
   }
   return endQuestion(operation, rc, commit);
 }

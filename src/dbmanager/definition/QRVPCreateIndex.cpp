@@ -3,6 +3,7 @@
 #include "QRVPDbManager.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
+#include "QRVPUnitOfWork.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ short QRVPDbManager::alterTable(QRVPTableInfo &table, const Names &columns, cons
   if (option == QRV_APPEND_TO_TABLE) return operation.end(commit ? doCommit() : short{0});  // it has its own
   table.schema.stripLeadingBlanks().stripTrailingBlanks();
 
-  QRVPHeldMessages messages;
+  QRVPUnitOfWork work(*this);
   Indexes indexes;
   Names taken;
   QRVString lastName = "unknown";
@@ -79,9 +80,7 @@ short QRVPDbManager::alterTable(QRVPTableInfo &table, const Names &columns, cons
     isCopied = internalCreateIndex(table, *index, QRV_INDEX_COPIED, taken) >= 0;
     lastName = index->name;
   }
-  const short rc = isCopied && commit ? doCommit() : short{0};
-  if (!isCopied || rc < 0) doRollback();
-  messages.raise();
+  const short rc = work.end(isCopied ? 0 : QRV_ERROR, commit);
   if (isCopied) return operation.end(rc);
 
   // A table is of use without its indexes: the warning takes the place of the error.

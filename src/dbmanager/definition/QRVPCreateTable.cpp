@@ -15,6 +15,7 @@
 #include "QRVPDbManager.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
+#include "QRVPUnitOfWork.h"
 
 namespace {
 
@@ -39,6 +40,12 @@ public:
     add("aNewTable.database", table.database);
     add("aNewTable.tablespace", table.tablespace);
     add("aNewTable.ngName", table.ngName);
+  }
+  void addKey(const QRVPIndexInfo &key) const {
+    if (!QRVPOperation::isTraced()) return;
+    QRVString names;
+    for (const QRVPIndexColumnInfo &column : key.columns) names.append(column.name + " ");
+    add("aPartitioningKey", "< ", names, ">");
   }
 
 private:
@@ -161,18 +168,11 @@ void Creation::offerKeyOf(const QRVPTableInfo &basedOn) {
 }
 
 short Creation::complete(const QRVPTableInfo *indexesOf) {
-  QRVPHeldMessages messages;
+  QRVPUnitOfWork work(ivManager);
   short rc = chooseKey();
-  try {
-    if (rc >= 0) rc = runStatements(indexesOf);
-    if (rc >= 0) rc = readPlace();
-    if (rc >= 0 && ivCommit) rc = ivManager.doCommit();
-  } catch (...) {
-    ivManager.doRollback();  // the report that memory is gone would commit the DROP as well
-    throw;
-  }
-  if (rc < 0) ivManager.doRollback();
-  messages.raise();
+  if (rc >= 0) rc = runStatements(indexesOf);
+  if (rc >= 0) rc = readPlace();
+  rc = work.end(rc, ivCommit);
 
   const TracedValues result("Output parameters:", 29);
   result.addName(ivTable);
@@ -271,9 +271,7 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, c
   const QRVPOperation operation(ClassName, "createTable using 'based on' table space");
   Creation creation(*this, table, outputOption, partitionOption, remark, commit);
   const TracedValues input = creation.traceTable(28, columns.size());
-  QRVString keyNames;
-  for (const QRVPIndexColumnInfo &column : key.columns) keyNames.append(column.name + " ");
-  input.add("aPartitioningKey", "< ", keyNames, ">");
+  input.addKey(key);
   input.add("aBasedOnTableSpace.database", basedOnSpace.database);
   input.add("aBasedOnTableSpace.name", basedOnSpace.name);
   creation.traceOptions(input);

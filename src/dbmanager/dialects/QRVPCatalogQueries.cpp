@@ -44,6 +44,7 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::mirelDovane = [] {
       name, "sql4ColumnDefs", "table columns",
       " SELECT NAME, COLTYPE, LENGTH, SCALE, NULLS , 0, CODEPAGE, 'X', COLNO FROM %0.SYSCOLUMNS "
       " WHERE TBCREATOR = %1 AND TBNAME = %2[ AND NAME = %3] ORDER BY COLNO FOR FETCH ONLY"};
+  queries.sql4ColumnDefs.forUdts = false;
   queries.sql4Indexes = {name, "sql4Indexes", "table indexes",
                          "SELECT NAME, CREATOR, COLCOUNT, UNIQUERULE, COLNAMES FROM %0.SYSINDEXES"
                          " WHERE TBNAME = %2 AND TBCREATOR = %1"};
@@ -85,6 +86,7 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::serial2 = [] {
       " WHERE T.METATYPE = 'T' AND C.TYPESCHEMA = T.TYPESCHEMA AND C.TYPENAME = T.TYPENAME"
       " AND C.TABSCHEMA = %1 AND C.TABNAME = %2[ AND C.COLNAME = %3]"
       " ORDER BY COLNO FOR FETCH ONLY"};
+  queries.sql4ColumnDefs.forUdts = true;
   return queries;
 }();
 
@@ -154,6 +156,7 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::mainframe = [] {
       withStatus({name, "sql4ColumnDefs", "table column(s)",
                   " SELECT NAME, COLTYPE, LENGTH, SCALE, NULLS , 0, 0, FOREIGNKEY, COLNO FROM %0.SYSCOLUMNS "
                   " WHERE TBCREATOR = %1 AND TBNAME = %2[ AND NAME = %3] ORDER BY COLNO FOR FETCH ONLY"});
+  queries.sql4ColumnDefs.forUdts = false;
   // An index has the one part 0, or the partitions from 1 on: just one of them takes part in the join.
   queries.sql4Indexes = withStatus(
       {name, "sql4Indexes", "table indexes",

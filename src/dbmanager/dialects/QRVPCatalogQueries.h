@@ -2,6 +2,8 @@
 // it is based on. The texts are what the servers have always been sent, down to their odd blanks.
 #pragma once
 
+#include <optional>
+
 // In the text, %0 is the schema of the catalog, and %1, %2 ... are the arguments, which become string
 // constants. A piece in [brackets] is left out when its argument is empty.
 struct QRVPCatalogQuery {
@@ -10,6 +12,7 @@ struct QRVPCatalogQuery {
   const char *text;                   // null: the server knows no such thing, ...
   const char *refusal = nullptr;      // ... which is refused with this reason
   bool tracesStatus = false;
+  std::optional<bool> forUdts = {};  // it serves only servers with distinct types, or only those without
 };
 
 // With their arguments, and the columns of the answer. Those in parentheses come from some dialects only.

@@ -61,6 +61,7 @@ struct QRVPDbDialect {
   bool supportsFullselectOnInsert = false;
   bool supportsFullselectOnCreateView = false;
 
+  int getMaxColumnNameLen() const { return maxColumnNameLen; }
   char getEscapeChar() const { return escapeChar; }
   const char *dataType(QRVP_SQL_DATA_TYPE type) const {
     return type >= 0 && type < QRVP_TYPE_COUNT ? typeNames[type] : "";

@@ -19,8 +19,10 @@ short QRVPDbMirelDovane::moreTableInfo(QRVPTableInfo &table) {
     return 0;
   }
 
+  const auto statement = statementFor(ivDialect.queries->sql4PartitioningKey, {table.schema, table.name});
+  if (!statement) return QRV_ERROR;
   QRVPIndexInfo key;
-  short rc = readPartitioningKey(key, table.schema, table.name);
+  short rc = getPartitioningKeyUsingQuery(key, *statement);
   if (rc != 0) {
     table.numberOfPartitions = 1;
     return std::min<short>(rc, 0);
@@ -32,22 +34,16 @@ short QRVPDbMirelDovane::moreTableInfo(QRVPTableInfo &table) {
   return rc;
 }
 
-short QRVPDbMirelDovane::readPartitioningKey(QRVPIndexInfo &key, const QRVString &schema,
-                                             const QRVString &table) {
-  const auto statement = statementFor(ivDialect.queries->sql4PartitioningKey, {schema, table});
-  if (!statement) return QRV_ERROR;
-  return getPartitioningKeyUsingQuery(key, *statement);
-}
-
 short QRVPDbMirelDovane::getPartitioningKey(const QRVPTableInfo &table, QRVPIndexInfo &key, bool commit) {
   const QRVPOperation operation(ClassName, "getPartitioningKey");
   if (const char *reason = whyNoPartitioningKey(table)) return qrvpError(4799, operation.because(reason));
   key = {};
   QRVString schema = table.schema;
-  short rc = useDefaultSchema(schema);
-  if (rc >= 0) rc = readPartitioningKey(key, schema, table.name);
-  if (rc > 0) rc = qrvpError(4800, {schema, table.name});
-  return endQuestion(operation, rc, commit);
+  if (useDefaultSchema(schema) < 0) return operation.end(QRV_ERROR);
+  const auto statement = statementFor(ivDialect.queries->sql4PartitioningKey, {schema, table.name});
+  if (!statement) return operation.end(QRV_ERROR);
+  const short rc = getPartitioningKeyUsingQuery(key, *statement);
+  return endQuestion(operation, rc > 0 ? qrvpError(4800, {schema, table.name}) : rc, commit);
 }
 
 short QRVPDbMirelDovane::getParallelWhereClause(const QRVPTableInfo &table, const QRVString &column,

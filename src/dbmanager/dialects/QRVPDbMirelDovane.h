@@ -30,7 +30,4 @@ public:
                               QRV_INDEX_OPTION option) override;
   short addCreateIndexInfo(const QRVPTableInfo &table, const QRVPIndexInfo &index,
                            QRVString &statement) override;
-
-private:
-  short readPartitioningKey(QRVPIndexInfo &key, const QRVString &schema, const QRVString &table);  // 1: none
 };

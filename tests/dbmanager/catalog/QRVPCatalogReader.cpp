@@ -8,10 +8,12 @@ TEST_F(PCatalogTest, AsksInTheWordsOfTheDialect) {
   const auto text = [&](const QRVPCatalogQuery &query, const char *column = "") {
     return std::string(manager->statementFor(query, {"ADM ", "O'N", column}).value_or("refused").c_str());
   };
+  use(serial1);
   EXPECT_EQ(
       text(serial1.queries->sql4ColumnDefs, " "),
       " SELECT NAME, COLTYPE, LENGTH, SCALE, NULLS , 0, CODEPAGE, 'X', COLNO FROM SYSVYK.SYSCOLUMNS  WHERE"
       " TBCREATOR = 'ADM' AND TBNAME = 'O''N' AND NAME = '' ORDER BY COLNO FOR FETCH ONLY");
+  use(serial2);
   EXPECT_EQ(manager->statementFor(serial2.queries->sql4ColumnDefs, {"ADM", "SALES", ""})->length(), 632u);
   EXPECT_THAT(trace(),
               HasSubstr("QRVPDbSMDVersion2 sql4ColumnDefs: SQL for table columns:   SELECT C.COLNAME"));
@@ -23,6 +25,27 @@ TEST_F(PCatalogTest, AsksInTheWordsOfTheDialect) {
       message(),
       EndsWith("QRVPDbManager::sql4IndexPart.  Partitioned indexes are not supported by this Db Manager."));
   EXPECT_FALSE(manager->statementFor(version6.queries->sql4Indexes, {"ADM"}));
+}
+
+TEST_F(PCatalogTest, AQueryOfColumnsMustFitWhatTheServerKnowsOfDistinctTypes) {
+  for (const QRVPDbDialect *dialect : {&serial1, &version6, &mainframe}) {
+    QRVPDbDialect odd = *dialect;
+    odd.supportsUdts = !odd.supportsUdts;
+    QRVPDbManager::Columns columns;
+    EXPECT_EQ(QRVPDbManager::create(connection, odd)->getColumnDefs(columns, "T", "MINE", false), -2);
+    EXPECT_THAT(message(),
+                EndsWith(odd.supportsUdts ? "UDT support was not expected." : "UDT support was expected."));
+    EXPECT_EQ(trace().find("sql4ColumnDefs: Return code = -2") != std::string::npos, dialect == &mainframe);
+  }
+}
+
+TEST_F(PCatalogTest, AServerMayTellBitDataByTheCharacterSet) {
+  QRVPDbDialect byCharacterSet = mainframe;
+  byCharacterSet.bitDataByCcsid = true;
+  QRVPDbManager::Columns columns;
+  const char *answer = "VALUES ('A', 'CHAR', 1, 0, 'Y', 65535, 0, ''), ('B', 'CHAR', 1, 0, 'Y', 500, 0, 'B')";
+  EXPECT_EQ(QRVPDbManager::create(connection, byCharacterSet)->getColumnDefsUsingQuery(columns, answer), 0);
+  EXPECT_THAT(definitionsOf(columns), ElementsAre("\"A\" CHARACTER(1) FOR BIT DATA", "\"B\" CHARACTER(1)"));
 }
 
 TEST_F(PCatalogTest, EveryDialectReadsTablesColumnsAndIndexes) {
@@ -86,6 +109,11 @@ TEST_F(PCatalogTest, TellsAMissingColumnFromAMissingTableAndFromAFailure) {
   const auto all = manager->statementFor(serial2.queries->sql4ColumnDefs, {"MINE", "T", ""});
   EXPECT_EQ(manager->getColumnDefsUsingQuery(columns, *all, {"C", "X", "A"}), 0);
   EXPECT_THAT(definitionsOf(columns), ElementsAre("\"C\" INTEGER", "\"A\" INTEGER"));
+
+  EXPECT_THAT(trace(), Not(HasSubstr("Column definition list")));
+  QRVTrace::getInstance()->setTraceLevel(QRVTRC_ALL);
+  EXPECT_EQ(manager->getColumnDefs(columns, "T", "MINE", false), 0);
+  EXPECT_THAT(trace(), HasSubstr("  Column definition list:\n    \"A\" INTEGER\n    \"B\" INTEGER\n"));
 
   run({"DROP VIEW SYSVYK.SYSTABLES"});
   EXPECT_FALSE(manager->queryTable(rc, "T", "MINE", false));

@@ -26,6 +26,7 @@ TEST_F(PColumnsTest, DefinesAColumnOfTheCatalog) {
     const char *summary;
   } cases[] = {
       {serial2, {" my\"col ", "INTEGER", 4, 0, false}, R"("my""col" INTEGER NOT NULL; 11 10 -1 1)"},
+      {serial2, {"C", "SMALLINT", 2, 0, true}, R"("C" SMALLINT; 16 5 -1 1)"},
       {serial2, {"C", "CLOB", 1024, 0, true, true}, R"("C" CLOB(1024); 3 1024 -1 0)"},
       {serial2, {"C", "DOUBLE", 8, 0, true}, R"("C" DOUBLE; 8 15 -1 1)"},
       {serial2, {"C", "FLOAT", 4, 0, true}, R"("C" FLOAT; 15 7 -1 1)"},  // it has no name for REAL
@@ -102,6 +103,7 @@ TEST_F(PColumnsTest, WritesValuesAsTheServerTakesThem) {
     EXPECT_EQ(manager->asCompatibleValue(value, type), compatible);
     EXPECT_THAT(select(std::string("SELECT ") + manager->asSQLConstant(value, type).c_str()),
                 testing::SizeIs(1));
+    EXPECT_EQ(manager->asCLIArgument(value), value);
   }
 }
 

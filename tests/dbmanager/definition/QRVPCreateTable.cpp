@@ -1,5 +1,6 @@
 #include "QRVHRXColumnDescr.h"
 #include "dbmanager/manager.h"
+#include "procedures/scarceMemory.h"
 
 namespace {
 
@@ -118,6 +119,11 @@ TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
          return manager->createTable(table, columns, "MINE", "OUT1", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
                                      "", true);
        }},
+      {"E 4792",  // to the small server it is the same table, but not to its catalog
+       [&] {
+         return manager->createTable(table, columns, "MINE", "out1", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
+                                     "", true);
+       }},
       {"E 2303",
        [&] {
          refuseCommit();
@@ -140,6 +146,46 @@ TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
   EXPECT_EQ(rows("SELECT * FROM ERRORS").size(), std::size(failures));
   EXPECT_EQ(from({id}), 0);
   EXPECT_THAT(select("SELECT ID FROM MINE.OUT1"), IsEmpty());
+}
+
+TEST_F(PCreateTableTest, ATableIsReplacedWhollyOrNotAtAllWhenMemoryRunsOut) {
+  long allocations = 0;
+  const auto replaces = [&](long failing, ScarceMemory::Way way) {
+    table = tableNamed("OUT1");
+    const ScarceMemory memory(failing, way);
+    try {
+      if (createLikeSales(QRV_REPLACE_TABLE, "A remark") < 0) return false;
+    } catch (const std::bad_alloc &) {
+      return false;
+    }
+    if (failing < 0) allocations = memory.allocations;
+    return true;
+  };
+  prepareOutput('T');
+  ASSERT_TRUE(replaces(-1, ScarceMemory::FAILS_ONCE));
+  prepareOutput('T');
+
+  const long step = allocations / 40 + 1;
+  for (const ScarceMemory::Way way : {ScarceMemory::FAILS_ONCE, ScarceMemory::STAYS_AWAY}) {
+    for (long failing = 0; failing < allocations; failing += step) {
+      const bool isReplaced = replaces(failing, way);
+      ASSERT_EQ(manager->doCommit(), 0);  // as the report of the failure would
+      const Texts expected = isReplaced ? Texts() : Texts{"1", "2", "3"};
+      ASSERT_EQ(select("SELECT * FROM MINE.OUT1"), expected)
+          << way << ": " << failing << " of " << allocations;
+      if (isReplaced) prepareOutput('T');
+    }
+  }
+}
+
+TEST_F(PCreateTableTest, TakesAStatementOfAnyLength) {
+  for (int number = 0; number < 800; ++number)
+    columns.push_back(manager->processSQLColumnInfo(
+        {QRVString(std::string(40, 'C')) + QRVString::fromInt(number), "DATE"}));
+  ASSERT_EQ(createLikeSales(QRV_CREATE_NEW_TABLE), 0);
+  QRVPDbManager::Columns readBack;
+  EXPECT_EQ(manager->getColumnDefs(readBack, "OUT1", "MINE", false), 0);
+  EXPECT_EQ(definitionsOf(readBack), definitionsOf(columns));
 }
 
 TEST_F(PCreateTableTest, WithoutACommitTheCallerDecides) {
@@ -184,6 +230,8 @@ TEST_F(PCreateTableTest, AnIndexThatCannotBeCopiedFailsTheWholeCreation) {
 
 TEST_F(PCreateTableTest, DropsAndAltersOnlyWhatItKnows) {
   use(version6);
+  EXPECT_EQ(manager->activateNotLoggedInitially(tableNamed("SALES")), 0);
+  EXPECT_THAT(statements(), ElementsAre(R"(ALTER TABLE "MINE"."SALES" ACTIVATE NOT LOGGED INITIALLY)"));
   table.type = 'A';
   EXPECT_EQ(manager->dropTableView(table, true), -2);
   EXPECT_THAT(message(), EndsWith(R"("MINE"."OUT1", type A)"));

@@ -26,7 +26,8 @@ TEST(PDbDialect, FitsTheServer) {
 TEST(PDbDialect, TakesOverWhatItDoesNotChange) {
   const QRVPDbDialect &version6 = QRVPDbDialect::of("HRX/TEST", "06.01.0000");
   EXPECT_STREQ(version6.sqlSysSchema, "SYSCAT");
-  EXPECT_EQ(version6.maxColumnNameLen, 30);
+  EXPECT_EQ(version6.getMaxColumnNameLen(), 30);
+  EXPECT_EQ(version6.getEscapeChar(), '\0');
   EXPECT_TRUE(version6.supportsJointrex && version6.supportsFullselectOnInsert &&
               version6.supportsTablespaces);
   EXPECT_FALSE(version6.base->supportsJointrex);

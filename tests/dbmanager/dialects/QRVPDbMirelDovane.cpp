@@ -54,6 +54,11 @@ TEST_F(PDbMirelDovaneTest, ReadsHowATableIsPartitioned) {
     EXPECT_EQ(nodes[2].nodeNumber, 3);
     EXPECT_EQ(nodes[2].nodeName, dialect == &version5 ? "" : "N3");
 
+    EXPECT_EQ(manager->getNodes("", nodes, false), -2);
+    EXPECT_THAT(message(), EndsWith("without a NODEGROUP name!"));
+    named.name = "";
+    EXPECT_EQ(manager->getNGName(named, false), -2);
+    EXPECT_THAT(message(), EndsWith("NGName without a table name!"));
     EXPECT_EQ(manager->getNodes("NONE", nodes, false), -2);
     EXPECT_THAT(message(), StartsWith("E 4796"));
     named.name = "NONE";
@@ -79,9 +84,13 @@ TEST_F(PDbMirelDovaneTest, ASerialServerRefusesWhatNeedsNodes) {
       {"QRVPDbManager::getNodes.  Nodegroups and node",
        [&] { return manager->getNodes("NG1", nodes, true); }},
       {"QRVPDbManager::sql4PartitioningKey.  Partioning",
-       [&] { return manager->getPartitioningKey(table, key, false); }},
+       [&] { return manager->getPartitioningKey(table, key, true); }},
       {"QRVPDbMirelDovane::getParallelWhereClause.  Parallel",
        [&] { return manager->getParallelWhereClause(table, "ID", "", 2, 0, clause); }},
+      {"QRVPDbManager::getParallelWhereClause.  Parallel",
+       [&] { return manager->QRVPDbManager::getParallelWhereClause(table, "ID", "", 2, 0, clause); }},
+      {"on non-partitioned tables.",
+       [&] { return manager->createPartitioningKey({}, key, QRV_INDEX_PLAIN); }},
       {"QRVPDbMirelDovane::createTableSpace.  Table spaces", [&] { return manager->createTableSpace({}); }},
       {"on tables in this dbms.",
        [&] { return manager->createPartitioningKey(table, key, QRV_INDEX_PLAIN); }},
@@ -91,6 +100,8 @@ TEST_F(PDbMirelDovaneTest, ASerialServerRefusesWhatNeedsNodes) {
     EXPECT_THAT(message(), HasSubstr(reason));
   }
   EXPECT_THAT(statements(), IsEmpty());
+  EXPECT_EQ(manager->checkPartDefault(table, QRV_PARTINFO_NONE, {}), 0);
+  EXPECT_FALSE(table.isPartitioned);
 }
 
 TEST_F(PDbMirelDovaneTest, ANewTableTakesOverThePlaceAndAKeyThatFits) {

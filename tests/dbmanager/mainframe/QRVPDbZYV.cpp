@@ -97,6 +97,8 @@ TEST_F(PDbZYVTest, ReadsAPartitionedTableWithItsIndexesAndItsTableSpace) {
   run({"UPDATE SYSTABLESPACE SET IMPLICIT = 'Y'", "UPDATE SYSTABLES SET TYPE = 'V'"});
   EXPECT_TRUE(manager->isImplicitTableSpace("DBA", "TSA"));
   EXPECT_FALSE(sales().isPartitioned);
+  run({"DELETE FROM SYSTABLESPACE"});
+  EXPECT_FALSE(manager->queryTable(rc, "SALES", "MINE", false) || rc != 0);
 }
 
 TEST_F(PDbZYVTest, ReportsPartitionsThatDoNotMatch) {
@@ -158,6 +160,14 @@ TEST_F(PDbZYVTest, CreatesATableSpaceFromAGivenModel) {
   EXPECT_THAT(check(model), StartsWith("E 4804"));
   model.partitions = {{1, 720, 0}};
   EXPECT_EQ(check(model), R"(E 4809: A partition lacks a space quantity: "MODEL")");
+  model.numberOfPartitions = 3;
+  model.partitions = {{1, 720, 144}, {2, 0, 0}};
+  trace();
+  EXPECT_EQ(manager->createTableSpace(model), 0);
+  EXPECT_THAT(statements(),
+              ElementsAre(R"(CREATE TABLESPACE "MODEL" IN "HRXDB04" NUMPARTS 3 ( PART 1 USING STOGROUP "SGA")"
+                          R"( PRIQTY 720 SECQTY 144, PART 2 USING STOGROUP "SGB") BUFFERPOOL BP9 CLOSE YES)",
+                          "COMMIT"));
 
   QRVString clause;
   manager->addCreateTableInfo(clause, {.database = "DBA"}, {}, QRV_PARTITION_NONE);
@@ -217,8 +227,31 @@ TEST_F(PDbZYVTest, DropsNothingWhenItCanForeseeAFailure) {
   unsetenv("QRV_STOGROUP_PREFIX");
   EXPECT_EQ(manager->internalDropTableView(sales(), QRV_PARTINFO_EXISTING_TABLE, sales(), {}), -2);
   EXPECT_THAT(message(), EndsWith(R"(QRV_STOGROUP_PREFIX: "DBA"."TSA")"));
+  EXPECT_EQ(manager->internalDropTableView(sales(), QRV_PARTINFO_NONE, tableNamed("OLD", "GONE"), {}), -2);
+  EXPECT_THAT(message(), StartsWith("E 4803"));
   EXPECT_EQ(manager->dropTableView({.name = "SALES", .type = 'T', .isPartitioned = true}, true), -2);
   EXPECT_THAT(message(), StartsWith("E 4801"));
+  EXPECT_THAT(statements(), IsEmpty());
+}
+
+TEST_F(PDbZYVTest, RefusesAPartitioningKeyThatCannotBe) {
+  const QRVPTableInfo plain = tableNamed("NEW", "GONE"), nameless = {.isPartitioned = true};
+  QRVPIndexInfo key;
+  key.isPartitioned = true;
+  QRVString clauses;
+  const std::pair<const char *, std::function<short()>> refusals[] = {
+      {"QRVPDbZYV::getPartitioningKey.  Partitioning keys cannot be queried",
+       [&] { return manager->getPartitioningKey(plain, key, true); }},
+      {"QRVPDbZYV::getPartitioningKey.  Cannot find",
+       [&] { return manager->getPartitioningKey(nameless, key, true); }},
+      {"QRVPDbZYV::createPartitioningKey.  Partitioning keys cannot be created",
+       [&] { return manager->createPartitioningKey(plain, key, QRV_INDEX_PLAIN); }},
+      {"E 4772", [&] { return manager->addCreateIndexInfo(sales(), key, clauses); }},
+  };
+  for (const auto &[reason, attempt] : refusals) {
+    EXPECT_EQ(attempt(), -2);
+    EXPECT_THAT(message(), HasSubstr(reason));
+  }
   EXPECT_THAT(statements(), IsEmpty());
 }
 
@@ -281,6 +314,14 @@ TEST_F(PDbZYVTest, WordsTheRangeOfAReader) {
   EXPECT_EQ(clauseOf(4, 1), R"( WHERE  (( ("A"=1) AND  ("B">5)) AND ( ("A"=1) AND  ("B"<=9) )) )");
   EXPECT_EQ(clauseOf(4, 3), R"( WHERE  (("A">3) OR ("A"=3 AND "B">2) ) )");
   EXPECT_EQ(rc, 0);
+
+  run({"UPDATE SYSVYK.SYSCOLUMNS SET COLTYPE = 'BIGINT' WHERE NAME = 'A'"});
+  for (const int32_t reader : {0, 1}) {
+    EXPECT_EQ(clauseOf(2, reader), " WHERE ");
+    EXPECT_THAT(message(), EndsWith("A limit key cannot be taken apart."));
+  }
+  EXPECT_EQ(clauseOf(2, 2), " WHERE ");
+  EXPECT_THAT(message(), EndsWith("There is no such reader."));
 
   partition({{"GONE", "A"}}, {"1", "2"});
   EXPECT_EQ(clauseOf(2, 0), " WHERE ");
