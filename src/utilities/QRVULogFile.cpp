@@ -30,15 +30,7 @@ public:
 
   Text now(const icu::Locale &locale) {
     const std::lock_guard lock(ivMutex);
-    if (!ivFormat || locale != ivLocale) {
-      using Format = icu::DateFormat;
-      ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale));
-      ivCalendar.reset(ivFormat ? ivFormat->getCalendar()->clone() : nullptr);
-      ivLocale = locale;
-      ivSecond = 0;
-      constexpr int usesUntilComplete = 4;  // ICU builds the rest of a format during its first uses
-      for (int use = 0; use < usesUntilComplete; ++use) format();
-    }
+    if (!ivCalendar || locale != ivLocale) makeFormat(locale);
     if (const std::time_t second = std::time(nullptr); second != ivSecond) {
       ivSecond = second;
       format();
@@ -47,6 +39,18 @@ public:
   }
 
 private:
+  // Without memory ICU may hand out a format that lacks its calendar. The next stamp tries again.
+  void makeFormat(const icu::Locale &locale) {
+    using Format = icu::DateFormat;
+    ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale));
+    const icu::Calendar *calendar = ivFormat ? ivFormat->getCalendar() : nullptr;
+    ivCalendar.reset(calendar ? calendar->clone() : nullptr);
+    ivLocale = locale;
+    ivSecond = 0;
+    constexpr int usesUntilComplete = 4;  // ICU builds the rest of a format during its first uses
+    for (int use = 0; use < usesUntilComplete; ++use) format();
+  }
+
   void format() {
     ivText = {};
     if (ivCalendar) {
