@@ -19,6 +19,7 @@ void QRVDClusteringResult::resetMembers() {
   ivClusterSimilarities = {0, 0};
   ivClusteringFields.clear();
   ivCenterFields.clear();
+  ivDefaultCompareFunction = QRVString();
   QRVDBasicDescrStatsResult::resetMembers();
 }
 

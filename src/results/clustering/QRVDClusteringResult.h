@@ -110,6 +110,23 @@ public:
   // data samples.
   short save() const override;
 
+  // ---- Reading PMML (QRVDReadClustering.cpp) --------------------------------------------------------------
+  // The result starts anew, unless the bytes are no XML at all.
+  using QRVDBasicDescrStatsResult::loadResults;
+  short loadResults(const QRVDMemData &data, const QRVLangContext *context) override;
+  short loadResults(const QRVDOMDocument &document);
+  short loadResultsXMLold(const QRVDMemData &) { return 0; }  // that form is passed over
+
+  // The sections of the element ClusteringModel behind the common ones, in their order. Given any other
+  // element they return -2 without a message; so does a demographic model that leaves active fields out.
+  short readComparisonMeasure(const QRVDOMDocument &document, const DOM_Node &model);
+  short readClusteringFields(const QRVDOMDocument &document, const DOM_Node &model);
+  short readClustersXML(const QRVDOMDocument &document, const DOM_Node &model);
+  // One Cluster, and for visualisation those that its extensions hold. Its name is its own, or that of its
+  // partition, or the default.
+  short readClusterXML(const QRVDOMDocument &document, const DOM_Node &element, QRV_ClusterUseMode useMode,
+                       const QRVString &defaultName);
+
   // ---- The text form (QRVDClusteringResultText.cpp) -------------------------------------------------------
   static constexpr const char *cvTextKeyword = "QRV-CLUSTERING-RESULTS";
   using QRVDBasicDescrStatsResult::save;
@@ -120,6 +137,14 @@ public:
 private:
   short readText(QRVDTextReader &in) override;
   short readTextV1(QRVDTextReader &in);
+
+  short readModelAttributes(const QRVDOMDocument &document, const DOM_Node &model);
+  void findDiscreteNumbers(const QRVDOMDocument &document, const DOM_Node &statistics);
+  void readClusteringField(const QRVDOMDocument &document, const DOM_Node &element, const QRVField &field);
+  short readCenterFields(const QRVDOMDocument &document, const DOM_Node &model);
+  short readOneCluster(const QRVDOMDocument &document, const DOM_Node &element, QRV_ClusterUseMode useMode,
+                       const QRVString &defaultName);
+  short readClusterSimilarities(const QRVDOMDocument &document, const DOM_Node &model);
 
   void adoptPartition(QRVDBasicPartition partition) override;
   void adoptCluster(QRVDCluster cluster);

@@ -12,27 +12,17 @@
 //     <Partition/>                   the statistics of its records
 #include "QRVArrayXML.h"
 #include "QRVDClusteringResult.h"
+#include "QRVDClusteringWords.h"
 #include "QRVDMatrixXML.h"
 #include "QRVDResultFile.h"
 
 namespace {
 
-// What the two kinds of clustering say of themselves.
-struct Kind {
-  const char *modelClass, *algorithm, *comparison, *measure;
-};
-constexpr Kind cvDemographic = {"distributionBased", "Demographic", "similarity", "cityBlock"};
-constexpr Kind cvNeural = {"centerBased", "neuralNetwork", "distance", "squaredEuclidean"};
-
-// Null for a result that is of neither.
-const Kind *kindOf(QRV_ResultType type) {
-  return qrvIsDemographic(type) ? &cvDemographic : qrvIsNeuralClustering(type) ? &cvNeural : nullptr;
-}
-
 const char *compareFunction(QRV_ResultType type, const QRVField &field, const QRVDClusteringField &use) {
-  if (qrvIsNeuralClustering(type)) return "absDiff";
+  if (qrvIsNeuralClustering(type)) return cvQRVNeural.forNumbers;  // its texts are coordinates, too
   if (!qrvIsDemographic(type)) return nullptr;
-  return use.similarities ? "table" : field.isNumeric() ? "gaussSim" : "equal";
+  if (use.similarities) return cvQRVCompareByTable;
+  return field.isNumeric() ? cvQRVDemographic.forNumbers : cvQRVDemographic.forTexts;
 }
 
 void writeQuality(QRVUXMLostream &out, double quality) {
@@ -59,7 +49,7 @@ short QRVDClusteringResult::saveResultsXMLFile(const QRVString &fileName) const 
 }
 
 short QRVDClusteringResult::writeModelElement(QRVUXMLostream &out) const {
-  const Kind *kind = kindOf(getResultType());
+  const QRVDClusteringKind *kind = qrvClusteringKindOf(getResultType());
   out.startElem("ClusteringModel");
   out.writeAttr("modelName", getName().view());
   if (kind) {
@@ -99,7 +89,6 @@ short QRVDClusteringResult::writeModelElement(QRVUXMLostream &out) const {
 }
 
 void QRVDClusteringResult::saveClusteringField(QRVUXMLostream &out, const QRVField &field) const {
-  static constexpr const char *weightings[] = {nullptr, "info", "prob", "compInfo", "compProb"};
   const QRVDClusteringField &use = getClusteringField(field);
 
   out.startElem("ClusteringField");
@@ -108,8 +97,8 @@ void QRVDClusteringResult::saveClusteringField(QRVUXMLostream &out, const QRVFie
   if (use.distanceUnit) out.writeAttr("similarityScale", *use.distanceUnit);
   if (const char *function = compareFunction(getResultType(), field, use))
     out.writeAttr("compareFunction", function);
-  if (use.valueWeighting >= QRV_LOG && use.valueWeighting <= QRV_COMP_PROB)
-    out.writeAttr("x-weightingType", weightings[use.valueWeighting]);
+  for (const auto &[type, word] : cvQRVWeightings)
+    if (use.valueWeighting == type) out.writeAttr("x-weightingType", word);
   writeQuality(out, use.quality);
   if (use.similarities) {
     out.startElem("Comparisons");

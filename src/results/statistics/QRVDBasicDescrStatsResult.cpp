@@ -13,6 +13,7 @@ QRVDBasicDescrStatsResult::QRVDBasicDescrStatsResult(short &rc, const QRVString 
 void QRVDBasicDescrStatsResult::resetMembers() {
   updateName({});
   ivPartitions.clear();
+  ivTestRound.reset();
   resetFields();
 }
 

@@ -8,6 +8,8 @@
 #include "QRVDBasicPartition.h"
 #include "QRVDNormalizedField.h"
 
+class QRVDChiSquareResult;
+class QRVDFTestResult;
 class QRVDTextWriter;
 
 class QRV_EXPORT QRVDBasicDescrStatsResult : public QRVDResult {
@@ -75,6 +77,22 @@ public:
   static short checkTypeAndSetDiscrStats(QRVField &field, const QRVField &own, Adoption adoption);
   static short checkTypeAndSetContStats(QRVField &field, const QRVNumericField &own, Adoption adoption);
 
+  // ---- Statistical tests (QRVDStatisticalTests.cpp) -------------------------------------------------------
+  short chiSquareTest(const QRVString &fieldName, QRVDChiSquareResult &test) const;
+  short fTest(const QRVString &firstName, const QRVString &secondName, QRVDFTestResult &test) const;
+
+  // All tests in turn, continuous fields first: chi-square for each field, given two partitions, and F for each
+  // pair of numeric fields. False: there is no more; else rc is the status of the test. The first use of any of
+  // these settles which tests there are, until resetMembers.
+  void initFTestChiSquareVars();
+  long numberOfChiSquareResults();
+  bool getFirstChiSquareResult(short &rc, QRVDChiSquareResult &test);
+  bool getNextChiSquareResult(short &rc, QRVDChiSquareResult &test);
+  long numberOfFTestResults();
+  bool getFirstFTestResult(short &rc, QRVDFTestResult &test);
+  bool getNextFTestResult(short &rc, QRVDFTestResult &test);
+  bool getNextFTestFields(QRVString &firstName, QRVString &secondName);  // moves on without a test
+
   // ---- Text result files (QRVDTextFile.cpp) ---------------------------------------------------------------
   // Reads a file into a result of the class for its type; null for a type without one. A result comes back
   // also when it could not be read to the end.
@@ -125,4 +143,12 @@ private:
   class SectionReader;
   void writeFieldStatistics(QRVDTextWriter &out) const;
   short warnOfUnusedFields(const std::vector<QRVField *> &fields) const;
+
+  struct TestRound {
+    std::vector<QRVString> chiSquareFields, fTestFields;
+    size_t nextChiSquare = 0;
+    std::pair<size_t, size_t> pair;  // of the last F-test; 0 and 0 before the first
+  };
+  TestRound &testRound();
+  std::optional<TestRound> ivTestRound;
 };
