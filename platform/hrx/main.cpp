@@ -1,7 +1,10 @@
 // hrx DATABASE [SCRIPT.sql ...] [--keep-going]
 //
 // The server process in small: runs the statements of the scripts, or of the standard input, on an SQLite
-// file. Exit status 1 tells that a statement failed; without --keep-going it was the last one that ran.
+// file. Exit status 1 tells that a statement failed; without --keep-going it was the last one that ran. At a
+// terminal it prompts, and goes on.
+#include <unistd.h>
+
 #include <fstream>
 #include <iostream>
 
@@ -10,6 +13,12 @@
 namespace {
 
 constexpr char usage[] = "usage: hrx DATABASE [SCRIPT.sql ...] [--keep-going]";
+constexpr char help[] = R"(
+Runs the SQL of the scripts, or of the standard input, on an SQLite file, which is created if need be.
+CALL runs a stored procedure; routines.txt, beside this program, lists the procedures and methods.
+
+  --keep-going   an error does not end a script
+)";
 
 int fail(const std::string &text) {
   std::cerr << "hrx: " << text << '\n';
@@ -33,6 +42,9 @@ int main(int argc, char **argv) {
   for (const std::string argument : std::span(argv, argc).subspan(1)) {
     if (argument == "--keep-going") {
       keepGoing = true;
+    } else if (argument == "--help") {
+      std::cout << usage << '\n' << help;
+      return 0;
     } else if (argument.starts_with("-")) {
       return fail(usage);
     } else {
@@ -52,9 +64,13 @@ int main(int argc, char **argv) {
   try {
     const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
     hrx::Session session(files[0], program.parent_path(), std::cout, std::cerr);
-    if (scripts.empty()) succeeded = session.run(std::cin, keepGoing);
-    for (std::ifstream &script : scripts) {
-      if (succeeded || keepGoing) succeeded = session.run(script, keepGoing) && succeeded;
+    if (scripts.empty()) {
+      const bool isTyped = isatty(STDIN_FILENO);
+      succeeded = session.run(std::cin, {.keepGoing = keepGoing || isTyped, .prompts = isTyped});
+      if (isTyped) std::cout << '\n';
+    }
+    for (size_t i = 0; i < scripts.size() && (succeeded || keepGoing); ++i) {
+      if (!session.run(scripts[i], {.keepGoing = keepGoing, .scriptName = files[i + 1]})) succeeded = false;
     }
   } catch (const std::exception &error) {
     return fail(error.what());

@@ -2,8 +2,10 @@
 // types them gets each answer at once.
 #pragma once
 
+#include <algorithm>
 #include <istream>
 #include <optional>
+#include <ostream>
 #include <string>
 #include <string_view>
 
@@ -13,12 +15,13 @@ namespace hrx {
 
 class Script {
 public:
-  explicit Script(std::istream &text) : ivText(text) {}
+  // Whoever types the text is asked for each line through the prompts.
+  explicit Script(std::istream &text, std::ostream *prompts = nullptr) : ivText(text), ivPrompts(prompts) {}
 
   // The next statement, or nothing at the end. The last one may lack its semicolon.
   std::optional<std::string> next() {
     size_t length = statementLength(ivRead);
-    for (std::string line; length == 0 && std::getline(ivText, line);) {
+    for (std::string line; length == 0 && readLine(line);) {
       ivRead += line + '\n';
       if (mayEndIn(line)) length = statementLength(ivRead);
     }
@@ -26,10 +29,23 @@ public:
     if (length == 0) return std::nullopt;
     std::string statement = ivRead.substr(0, length);
     ivRead.erase(0, length);
+    ivFirstLine = ivNextLine;
+    ivNextLine += std::ranges::count(statement, '\n');
     return statement;
   }
 
+  // Where the text of that statement begins, with the comments before it. Lines count from 1.
+  long firstLine() const { return ivFirstLine; }
+
 private:
+  bool readLine(std::string &line) {
+    if (ivPrompts && ivText) {
+      const bool goesOn = ivRead.find_first_not_of(" \t\r\n") != std::string::npos;
+      *ivPrompts << (goesOn ? "...> " : "hrx> ") << std::flush;
+    }
+    return static_cast<bool>(std::getline(ivText, line));
+  }
+
   // Whether a statement may be complete with this line. In a long statement only a semicolon at the line's
   // end counts: to read it all again for each semicolon in its texts would take too long.
   bool mayEndIn(std::string_view line) const {
@@ -39,7 +55,9 @@ private:
   }
 
   std::istream &ivText;
+  std::ostream *ivPrompts;
   std::string ivRead;  // but not yet given
+  long ivFirstLine = 1, ivNextLine = 1;
 };
 
 }  // namespace hrx

@@ -9,6 +9,18 @@
 namespace hrx {
 namespace {
 
+constexpr std::string_view extendersErrors = "38M";  // how their SQLSTATEs begin
+
+// Where the extender writes its messages; empty when it is told to write none.
+std::filesystem::path errorLog() {
+  const char *named = std::getenv("QRV_JW_ERRORFILE");
+  if (named && *named) return named == std::string_view("NONE") ? "" : named;
+  const char *folder = std::getenv("TMPDIR");
+  std::error_code ignored;
+  const bool isFolder = folder && std::filesystem::is_directory(folder, ignored);
+  return std::filesystem::path(isFolder ? folder : P_tmpdir) / "qrvJwError.log";
+}
+
 struct Call {
   std::string name;
   std::vector<std::string_view> arguments;  // the text of each expression
@@ -89,16 +101,19 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
   }
 }
 
-bool Session::run(std::istream &text, bool keepGoing) {
+bool Session::run(std::istream &text, const Manner &manner) {
   bool succeeded = true;
-  Script script(text);
+  Script script(text, manner.prompts ? &ivResults : nullptr);
+  ivScriptName = manner.scriptName;
   while (auto statement = script.next()) {
+    ivLine = script.firstLine();
     try {
       execute(*statement);
     } catch (const DatabaseError &error) {
       report(error.sqlState, error.what());
+      if (std::string_view(error.sqlState).starts_with(extendersErrors)) nameErrorLog();
       succeeded = false;
-      if (!keepGoing) break;
+      if (!manner.keepGoing) break;
     }
     ivResults.flush();
   }
@@ -108,6 +123,7 @@ bool Session::run(std::istream &text, bool keepGoing) {
 void Session::execute(std::string_view statement) {
   TokenReader tokens(statement);
   if (tokens.atEnd() || tokens.next().is(";")) return;
+  ivLine += std::count(statement.data(), tokens.next().text.data(), '\n');
   if (tokens.takeIf("CALL")) {
     call(tokens);
   } else {
@@ -180,7 +196,17 @@ void Session::print(std::span<const Value> row) {
 
 void Session::report(const std::string &sqlState, const std::string &text) {
   ivResults.flush();  // so that both streams read in order at a terminal
+  if (!ivScriptName.empty()) ivMessages << ivScriptName << ':' << ivLine << ": ";
   ivMessages << "SQLSTATE " << sqlState << ": " << text << std::endl;
+}
+
+// A routine can answer with 70 bytes only, and only with the last of its messages.
+void Session::nameErrorLog() {
+  if (ivHasNamedErrorLog) return;
+  const std::filesystem::path log = errorLog();
+  if (std::error_code ignored; !is_regular_file(log, ignored)) return;
+  ivMessages << "More in the error log: " << log.string() << std::endl;
+  ivHasNamedErrorLog = true;
 }
 
 }  // namespace hrx

@@ -1,7 +1,7 @@
 // What a user of the server sees: runs statements and prints what they answer.
 //
 // A row is one line with | between its columns; NULL prints as nothing and a binary value as x'..'. An error
-// or a warning prints as "SQLSTATE 38M01: text". Besides SQL there is
+// or a warning prints as "SQLSTATE 38M01: text", behind the name and line of its script. Besides SQL there is
 //
 //   CALL procedure(expression, ?, ...);      ? stands for a result; the results are printed as a row
 //   pmml(column)                             a function: the model in a column as readable text
@@ -29,8 +29,13 @@ public:
   Session(const std::string &databaseFile, const std::filesystem::path &extender, std::ostream &results,
           std::ostream &messages);
 
-  // Runs the statements of a script up to the first that fails, or all of them. True when none failed.
-  bool run(std::istream &script, bool keepGoing);
+  struct Manner {
+    bool keepGoing = false;  // else the first statement that fails is the last
+    bool prompts = false;
+    std::string scriptName = {};  // empty: messages do not tell their place
+  };
+  // Runs the statements of a script. True when none failed.
+  bool run(std::istream &script, const Manner &manner);
 
 private:
   void execute(std::string_view statement);
@@ -39,6 +44,7 @@ private:
   std::vector<Value> inputsOf(const Routine &routine, std::span<const std::string_view> arguments);
   void print(std::span<const Value> row);
   void report(const std::string &sqlState, const std::string &text);
+  void nameErrorLog();
   void settleTransaction(bool wasOpen, const char *end);
 
   Database ivDatabase;
@@ -46,6 +52,9 @@ private:
   std::ostream &ivMessages;
   std::vector<Routine> ivRoutines;
   RoutineCaller ivCaller;
+  std::string ivScriptName;
+  long ivLine = 0;  // of the running statement
+  bool ivHasNamedErrorLog = false;
 };
 
 }  // namespace hrx

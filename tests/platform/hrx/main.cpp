@@ -1,5 +1,7 @@
 // The program hrx as a user starts it.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -11,8 +13,9 @@ class Command : public testing::Test {
 protected:
   // Output, messages and exit status of "hrx ARGUMENTS", run in the folder.
   std::string hrx(const std::string &arguments) const {
+    const std::string program = "QRV_JW_ERRORFILE= TMPDIR=. " HRX_PROGRAM " ";
     FILE *pipe =
-        popen(("cd " + folder.path() + " && " HRX_PROGRAM " " + arguments + " 2>&1; echo $?").c_str(), "r");
+        popen(("cd " + folder.path() + " && " + program + arguments + " 2>&1; echo $?").c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     pclose(pipe);
@@ -31,11 +34,34 @@ TEST_F(Command, runsScriptsOnOneDatabaseOneAfterTheOther) {
 }
 
 TEST_F(Command, stopsAllScriptsAtAnErrorUnlessItKeepsGoing) {
-  write("a.sql", "CALL nothing(); SELECT 1;");
+  write("a.sql", "SELECT 0\n  WHERE 0;\n-- wrong:\nCALL\n  nothing(); SELECT 1;");
   write("b.sql", "SELECT 2;");
-  const std::string error = "SQLSTATE 42884: There is no procedure nothing.\n";
+  const std::string error = "a.sql:4: SQLSTATE 42884: There is no procedure nothing.\n";
   EXPECT_EQ(hrx("test.db a.sql b.sql"), error + "1\n");
   EXPECT_EQ(hrx("test.db a.sql b.sql --keep-going"), error + "1\n2\n1\n");
+}
+
+TEST_F(Command, promptsAtATerminalAndGoesOnAfterAnError) {
+  const int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
+  ASSERT_TRUE(keyboard >= 0 && grantpt(keyboard) == 0 && unlockpt(keyboard) == 0);
+  const std::string_view typed = "CALL nothing();\nSELECT\n1;\n\x04";
+  ASSERT_EQ(::write(keyboard, typed.data(), typed.size()), std::ssize(typed));
+  EXPECT_EQ(hrx(std::string("test.db < ") + ptsname(keyboard)),
+            "hrx> SQLSTATE 42884: There is no procedure nothing.\nhrx> ...> 1\nhrx> \n1\n");
+  close(keyboard);
+}
+
+TEST_F(Command, namesTheErrorLogOnce) {
+  write("a.sql", "CALL qrv_spSetenv('x', 'y'); CALL qrv_spSetenv('x', 'y');");
+  const std::string output = hrx("test.db --keep-going < a.sql");
+  const std::string error = output.substr(0, output.find('\n') + 1);
+  EXPECT_TRUE(error.starts_with("SQLSTATE 38M01: E 1075")) << error;
+  EXPECT_EQ(output, error + "More in the error log: ./qrvJwError.log\n" + error + "1\n");
+}
+
+TEST_F(Command, helpsOnTheStandardOutput) {
+  EXPECT_EQ(hrx("--help > help"), "0\n");
+  EXPECT_GT(std::filesystem::file_size(folder / "help"), 0u);
 }
 
 TEST_F(Command, changesNothingWhenAScriptIsMissing) {

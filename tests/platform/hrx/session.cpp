@@ -10,10 +10,11 @@ namespace {
 // Runs a script on a fresh database with the routines of the folder extender/; gives results and messages in
 // order.
 std::string answerTo(const std::string &script, bool keepGoing = true) {
+  setenv("QRV_JW_ERRORFILE", "NONE", true);
   const Folder folder;
   std::istringstream statements(script);
   std::ostringstream output;
-  hrx::Session(folder / "test.db", TEST_EXTENDER, output, output).run(statements, keepGoing);
+  hrx::Session(folder / "test.db", TEST_EXTENDER, output, output).run(statements, {.keepGoing = keepGoing});
   return output.str();
 }
 
