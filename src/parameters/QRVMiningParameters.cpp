@@ -201,9 +201,9 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
 
 short QRVMiningParameters::checkParameters() {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::checkParameters");
-  if (!ivDataCursor || ivDataCursor->getState() == QRVDataInput::FAILED) return taskError(2621);
+  if (!ivDataCursor || ivDataCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
   if (ivKernelKind == QRV_NO_KERNEL) return taskError(2610);
-  if (ivValidationCursor && ivValidationCursor->getState() == QRVDataInput::FAILED) return taskError(2621);
+  if (ivValidationCursor && ivValidationCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
   if (ivDesiredExecutionTime < 0) return taskError(2639, {ivDesiredExecutionTime});
   if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
     ivMinPercentData = 100;

@@ -119,6 +119,15 @@ TableCursor newTableCursor(QRVHRXDatabaseDescrCS &database, const QRVString &nam
   return rc < 0 ? nullptr : std::move(cursor);
 }
 
+short refuseMiningData(const QRVInsert &table) {
+  const QRVMsg *messaging = QRVMsg::getInstance();
+  const std::string_view message = messaging ? messaging->currentError().text.view() : "";
+  const size_t endOfNumber = message.find(": ");
+  const bool hasReason = endOfNumber != std::string_view::npos;
+  return taskError(2621,
+                   {table, hasReason ? message.substr(endOfNumber + 2) : "The mining data cannot be read."});
+}
+
 TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &miningData,
                              const QRVTaskElement &logicalDataSpec) {
   traceEntry("newMiningDataXML");
@@ -137,7 +146,10 @@ TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskEleme
   auto cursor = newTableCursor(database, name, *table, cursorColumns);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
            "Creating a HRX data cursor out of MiningData returned " << (cursor ? 0 : -2));
-  if (!cursor) return taskFailure<TableCursor>(2621, {table->text()});
+  if (!cursor) {
+    refuseMiningData(table->text());
+    return nullptr;
+  }
 
   const std::optional<QRVString> condition = miningData.name("whereClause");
   if (condition && !condition->isEmpty()) cursor->setWhereClause(condition);

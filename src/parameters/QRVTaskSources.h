@@ -11,6 +11,8 @@
 QRV_EXPORT std::unique_ptr<QRVHRXDataCursorCS> newTableCursor(
     QRVHRXDatabaseDescrCS &database, const QRVString &name, const QRVTableLocator &table,
     const std::vector<QRVHRXDataCursorCS::Column> &columns);
+// Raises that the mining data cannot be read, with the reason that its cursor has raised.
+QRV_EXPORT short refuseMiningData(const QRVInsert &table = nullptr);
 // The cursor over the table of the MiningData element, with a field for each MiningField, in their order.
 QRV_EXPORT std::unique_ptr<QRVHRXDataCursorCS> newMiningDataXML(QRVHRXDatabaseDescrCS &database,
                                                                 const QRVTaskElement &miningData,
