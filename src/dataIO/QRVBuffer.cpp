@@ -72,6 +72,12 @@ std::optional<double> QRVBuffer::readReal() {
   return asNumber<double>(readToken());
 }
 
+void QRVBuffer::extend(size_t lineSize) {
+  if (lineSize <= ivLineSize) return;
+  ivLineSize = lineSize;
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2100, {lineSize});
+}
+
 std::optional<QRVString> QRVBuffer::getWholeLine(bool trimTrailingBlanks) {
   if (!ivStream.good()) {
     QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2006);
@@ -79,10 +85,7 @@ std::optional<QRVString> QRVBuffer::getWholeLine(bool trimTrailingBlanks) {
   }
   QRVString line;
   getline(ivStream, line, '\n');
-  while (line.length() >= ivLineSize) {
-    ivLineSize *= 2;
-    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2100, {ivLineSize});
-  }
+  while (line.length() >= ivLineSize) extend(2 * ivLineSize);
   return trimTrailingBlanks ? QRVString(qrvRemoveTrailingBlanks(line.view())) : line;
 }
 

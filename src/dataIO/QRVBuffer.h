@@ -50,14 +50,15 @@ public:
   // These three know nothing of a word that was given back, which stays so.
   std::optional<QRVString> getWholeLine(bool trimTrailingBlanks = false);           // as it stands
   std::optional<QRVString> getWholeLineTail(size_t skip, bool trimTrailingBlanks);  // without its first bytes
-  std::optional<QRVString>
-  getPromisedLine();  // as it stands; the nothing behind the last line end is no line
+  std::optional<QRVString> getPromisedLine();  // as it stands; behind the last line end there is none
   // A text of several lines, without the blanks around each. The line before it tells how many line ends the
   // text holds, or with a number below 0 that there is none.
   std::optional<QRVString> getText();
+  // Lines may have any length. A size in bytes above all before it, of a line or a record, is worth a trace record.
+  void extend(size_t lineSize);
 
 private:
   std::istream &ivStream;
-  QRVString ivGivenBack;     // empty: no word
-  size_t ivLineSize = 1000;  // a longer line is worth a trace record
+  QRVString ivGivenBack;  // empty: no word
+  size_t ivLineSize = 1000;
 };

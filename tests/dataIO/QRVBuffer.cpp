@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "messaging/messaging.h"
 #include "records.h"
 
 using testing::EndsWith;
@@ -93,4 +94,15 @@ TEST(Buffer, ReadsATextOfSeveralLines) {
     std::istringstream stream(stored);
     EXPECT_EQ(QRVBuffer(stream).getText(), text) << stored;
   }
+}
+
+TEST(Buffer, TracesALineThatIsLongerThanAllBefore) {
+  const Folder folder;
+  const TraceFile trace(folder);
+  const Messages messages;  // for the texts
+  const std::string longLine(2500, 'x');
+  std::istringstream stream(longLine);
+  EXPECT_EQ(QRVBuffer(stream).getLine(), QRVString(longLine));
+  expectInOrder(trace.text(), {"enlarged to 2000 bytes", "enlarged to 4000 bytes"});
+  EXPECT_THAT(trace.text(), testing::Not(testing::HasSubstr("8000 bytes")));
 }

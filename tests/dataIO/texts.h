@@ -29,6 +29,17 @@ inline std::string contentsOf(const std::string &path) {
   return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
 }
 
+// The error log of a call that does this.
+template <class Work>
+std::string logOf(Work work) {
+  const Folder folder;
+  const std::string log = folder / "error.log";
+  QRVMsg::init({.errorFile = log.c_str()});
+  work();
+  QRVMsg::exit();
+  return contentsOf(log);
+}
+
 // "1,a,-": a missing value is "-".
 inline std::string currentRecord(const QRVDataInput &input) {
   std::string record;

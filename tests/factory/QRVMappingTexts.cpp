@@ -1,3 +1,7 @@
+#include <sys/stat.h>
+
+#include <thread>
+
 #include "QRVDDiscretization.h"
 #include "QRVDNameMapping.h"
 #include "QRVDTaxonomyPath.h"
@@ -77,6 +81,19 @@ TEST_F(MappingTexts, AValueMappingThatCannotBeReadWhollyIsNotUsed) {
     EXPECT_EQ(messages.take(), message);
   }
   EXPECT_FALSE(QRVDValueMapping::get("MAP"));
+}
+
+TEST_F(MappingTexts, AValueMappingNeedsTwoPasses) {
+  const Folder folder;
+  const std::string pipe = folder / "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const std::jthread writer([&] { written(pipe, "1"); });
+  const auto mapping = read<QRVDValueMapping>(
+      "datatype UQXFILE datafiles 1;" + pipe + ";reclen 1 datafields 1;N;num single 1 1 1;",
+      "argument-fields 1;N;value-field N");
+  mapping->getSource().needMultiplePasses(false);
+  EXPECT_EQ(mapping->initialize("MAP"), -2);
+  EXPECT_EQ(messages.take(), 2122);
 }
 
 TEST_F(MappingTexts, ADiscretizationGivesTheValueOfTheInterval) {

@@ -238,6 +238,19 @@ TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
   EXPECT_THAT(contentOf(errorLog), testing::HasSubstr("E 2610"));
 }
 
+TEST_F(ClusteringParametersTest, TracesItsWayThroughTheTask) {
+  const TraceFile trace(folder);
+  messagesOf(changed(std::string(cvTask), {"\"others\" tableName=\"PEOPLE", "\"others\" tableName=\"NONE"}),
+             QRV_ERROR);
+  expectInOrder(trace.text(), {"Entering QRVDemoClusteringParameters ctor with XML settings", "<DataMining",
+                               "Entering QRVMiningParameters::readParameterXML",
+                               "Before creating a HRX data cursor out of MiningData",
+                               "Creating a HRX data cursor out of MiningData returned 0",
+                               "Creating a HRX data cursor out of MiningData returned -2",
+                               "QRVDemoClusteringParameters::readParameterXML returned -2",
+                               "Leaving QRVDemoClusteringParameters ctor with rc=-2"});
+}
+
 TEST_F(ClusteringParametersTest, AFailedAssertionBecomesAMessage) {
   QRVMiningParameters__initDacc();
   qrvSetAssertHandler(nullptr)("a < b", "file.cpp", 7);

@@ -68,11 +68,10 @@ short QRVLookasideBuffer::useBuffer(bool use) {
                           {"QRVLookasidebuffer::useBuffer()"});
     return 0;
   }
-  const bool lowerInputWasLeft = isIn(Buffer::READING, ivBuffer);  // at the end of the first pass
+  const bool lowerInputIsAtStart = isIn(Buffer::READING, ivBuffer);
   ivBuffer.reset();
   ivUpdatable.reset();
-  if (!lowerInputWasLeft) return 0;
-  return ivInput.rewind() >= 0 && ivInput.skipRecord(ivRecordNumber) ? 0 : QRV_ERROR;
+  return !lowerInputIsAtStart || ivInput.skipRecord(ivRecordNumber) ? 0 : QRV_ERROR;
 }
 
 // ---- Passes -----------------------------------------------------------------------------------------------
@@ -112,6 +111,8 @@ short QRVLookasideBuffer::endFirstPass() {
     QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2354, {size, ivAnnouncedSize});
   if (size > ivAnnouncedSize && ivAnnouncedSize >= 0)
     QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2353, {size, ivAnnouncedSize});
+  // The pass ends for the filters below too. An input that cannot go back does no harm: its records are here.
+  ivInput.rewind();
   return 0;
 }
 

@@ -39,7 +39,7 @@ public:
   short open() override;
   bool getNextRecord() override;
   bool skipRecord(long count) override;
-  short rewind() override;  // reads the first pass to its end
+  short rewind() override;  // the first one reads the lower input to its end, and rewinds it
   void close() override;
   State getState() const override;
   long getRecordNumber() const override { return ivRecordNumber; }

@@ -261,6 +261,7 @@ constexpr QRVExtendedFieldType Real(QRV_SINGLE, QRV_REAL_DATA), Text(QRV_SINGLE,
     Any(QRV_SINGLE);
 constexpr long Many = QRVExtendedFieldType::AnyCount;
 constexpr bool ValidBetweenRecords = true;
+constexpr long MaxWidth = std::numeric_limits<int32_t>::max();  // terms on terms can double it each time
 
 // A function of the current record alone.
 template <class T>
@@ -278,8 +279,6 @@ std::list<QRVFunction<T>> declareAll(std::initializer_list<Local<T>> table) {
   std::list<QRVFunction<T>> functions;
   for (const Local<T> &row : table) {
     const auto body = [row](Fields fields, QRV_ComputationState state, T &result, long &width, std::any &) {
-      constexpr long MaxWidth =
-          std::numeric_limits<int32_t>::max();  // terms on terms can double it each time
       if (state == QRV_COMPUTE_OPEN) width = std::min(row.width(fields, width), MaxWidth);
       return state == QRV_COMPUTE_RECORD ? row.compute(fields, result) : row.isValidBetweenRecords;
     };

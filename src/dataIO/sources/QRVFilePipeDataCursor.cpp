@@ -38,6 +38,7 @@ short QRVFilePipeDataCursor::readCommonParameters(QRVBuffer &in) {
   if (*length < 1 || *length > std::numeric_limits<int32_t>::max())
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*length});
   ivRecordLength = *length;
+  in.extend(ivRecordLength + 2);  // with a line end and a NUL
 
   const std::optional<long> nbFields = in.readIntegerAfter("datafields");
   if (!nbFields) return QRV_ERROR;
@@ -91,13 +92,15 @@ short QRVFilePipeDataCursor::failWithErrno(int32_t message, const std::string &f
   return qrvRaiseWithErrno(message, fileName);
 }
 
-long QRVFilePipeDataCursor::countRecords(QRVRecordReader &reader) const {
-  const long bytes = reader.getBytesLeft();
-  if (bytes < 0) return -1;
-  if (!ivHasLines) return bytes / ivRecordLength;
-  long count = 0;
-  for (std::string_view line; reader.readLine(ivRecordLength, line) == QRVRecordReader::RECORD;) ++count;
-  return count;
+// A line that is no record ends the count, as it will end the pass.
+std::optional<long> QRVFilePipeDataCursor::countRecords(QRVRecordReader &reader) const {
+  if (!ivHasLines) return reader.getBytesLeft() / ivRecordLength;
+  std::string_view line;
+  for (long count = 0;; ++count) {
+    const QRVRecordReader::Result result = reader.readLine(ivRecordLength, line);
+    if (result == QRVRecordReader::FAILED) return std::nullopt;
+    if (result != QRVRecordReader::RECORD) return count;
+  }
 }
 
 // ---- Records ----------------------------------------------------------------------------------------------

@@ -50,7 +50,8 @@ protected:
   virtual short finishPass() { return 0; }  // the last input is at its end
   short fail(int32_t message, const QRVInserts &inserts);  // raises it; the cursor has failed
   short failWithErrno(int32_t message, const std::string &fileName);
-  long countRecords(QRVRecordReader &reader) const;  // that are left, which may use them up; -1 in a pipe
+  // Those that are left in a file, which may use them up. Nothing when it cannot be read.
+  std::optional<long> countRecords(QRVRecordReader &reader) const;
 
   std::vector<Input> ivInputs;  // one sequence of records
   long ivInputSize = -1;

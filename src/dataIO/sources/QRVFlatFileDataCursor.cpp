@@ -105,11 +105,11 @@ short QRVFlatFileDataCursor::measure() {
   ivInputSize = -1;
   long size = 0;
   for (Input &input : ivInputs) {
-    const long count = countRecords(input.reader);
-    if (count < 0) return 0;
-    if (!input.reader.rewind()) return fail(2036, {input.name});
+    if (!input.reader.hasSize()) return 0;
+    const std::optional<long> count = countRecords(input.reader);
+    if (!count || !input.reader.rewind()) return fail(2036, {input.name});
     if (skipOffset(input) < 0) return QRV_ERROR;
-    size += count;
+    size += *count;
   }
   ivInputSize = getMaxNbRecords() < 0 ? size : std::min(size, getMaxNbRecords());
   return 0;

@@ -87,5 +87,5 @@ bool QRVRecordReader::rewind() {
 }
 
 long QRVRecordReader::getBytesLeft() const {
-  return ivFileSize < 0 ? -1 : std::max(0L, ivFileSize - ivBytesRead) + std::ssize(unread());
+  return std::max(0L, ivFileSize - ivBytesRead) + std::ssize(unread());
 }

@@ -24,7 +24,8 @@ public:
   Result skipLines(long count);  // of any length; RECORD when there were so many line ends
   bool rewind();                 // false for a pipe
 
-  long getBytesLeft() const;  // -1 in a pipe
+  bool hasSize() const { return ivFileSize >= 0; }  // a pipe has none
+  long getBytesLeft() const;                        // of a file that has one
 
 private:
   std::string_view unread() const { return {ivBlock.data() + ivBegin, ivEnd - ivBegin}; }

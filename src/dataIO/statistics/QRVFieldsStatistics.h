@@ -10,12 +10,12 @@
 
 class QRV_EXPORT QRVFieldsStatistics {
 public:
-  QRVFieldsStatistics() =
-      default;  // without fields, which is not the same as with none: nothing can be merged into it
+  // Without fields, which is not the same as with none: nothing can be merged into it.
+  QRVFieldsStatistics() = default;
   // A field without statistics gets empty ones.
   QRVFieldsStatistics(std::vector<QRVNumericField *> continuous, std::vector<QRVField *> discrete);
-  QRVFieldsStatistics(short &rc,
-                      std::string_view text);  // with the first-pass flags of the text in the statistics
+  // Loads the text, and puts its first-pass flags into the statistics.
+  QRVFieldsStatistics(short &rc, std::string_view text);
   QRVFieldsStatistics(QRVFieldsStatistics &&) = default;
   QRVFieldsStatistics &operator=(QRVFieldsStatistics &&) = default;
   void reset_members() { *this = {}; }
@@ -60,7 +60,6 @@ private:
   bool ivHasFields = false;
   std::vector<QRVField *> ivDiscreteFields;
   std::vector<QRVNumericField *> ivContinuousFields;
-  std::vector<bool>
-      ivFirstPassFlags;  // of the continuous fields: their buckets were counted in the first pass
+  std::vector<bool> ivFirstPassFlags;  // for each of these: its buckets were counted in the first pass
   std::vector<std::unique_ptr<QRVField>> ivOwnedFields;
 };

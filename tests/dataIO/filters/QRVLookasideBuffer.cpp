@@ -1,9 +1,10 @@
 #include "QRVLookasideBuffer.h"
 
-#include <sys/resource.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
-#include <csignal>
-
+#include "QRVStatisticsFilter.h"
 #include "dataIO/texts.h"
 
 namespace {
@@ -21,6 +22,15 @@ struct Lookaside : testing::Test {
   Messages messages;
   Folder folder;
   const char *const workDir = folder.path().c_str();
+
+  // From now on the work files are this device.
+  void replaceWorkFiles(const char *device) const {
+    const int replacement = open(device, O_RDWR | O_NOCTTY);
+    ASSERT_GE(replacement, 0);
+    for (const auto &file : std::filesystem::directory_iterator("/proc/self/fd"))
+      if (read_symlink(file).parent_path() == workDir) dup2(replacement, std::stoi(file.path().filename()));
+    close(replacement);
+  }
 };
 
 TEST_F(Lookaside, LaterPassesSetOnlyTheBufferedFields) {
@@ -47,6 +57,17 @@ TEST_F(Lookaside, LaterPassesSetOnlyTheBufferedFields) {
   EXPECT_EQ(buffer.useBuffer(false), 0);
   EXPECT_TRUE(std::filesystem::is_empty(workDir));
   EXPECT_EQ(rest(buffer), "-,b,y 3,-,z");
+}
+
+TEST_F(Lookaside, TheFirstRewindEndsThePassOfTheFiltersBelow) {
+  Numbers numbers(3);
+  QRVInStatisticsFilter statistics(numbers);
+  QRVLookasideBuffer buffer(statistics, workDir);
+  buffer.setInputBufferFields({&numbers.field}, {});
+  buffer.open();
+  buffer.rewind();
+  EXPECT_TRUE(numbers.field.getDiscrStatistics()->complete);
+  EXPECT_EQ(numbers.field.getDiscrStatistics()->totalFrequency, 3);
 }
 
 TEST_F(Lookaside, TakesTheSizeThatItFinds) {
@@ -143,28 +164,48 @@ TEST_F(Lookaside, FailsWithItsWorkFile) {
   EXPECT_EQ(QRVLookasideBuffer(numbers, "/no/such/place").setInputBufferFields({&numbers.field}, {}), -2);
   EXPECT_EQ(messages.take(), 2338);
 
-  QRVLookasideBuffer buffer(numbers, workDir);
+  const std::string pipe = folder / "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const struct {
+    bool isUpdatable;
+    const char *device;
+    int32_t message;
+  } cases[] = {
+      {false, "/dev/null", 2346}, {false, "/dev/full", 2348}, {false, pipe.c_str(), 2350},
+      {true, "/dev/null", 2347},  {true, "/dev/full", 2349},  {true, pipe.c_str(), 2351},
+  };
+  for (const auto &[isUpdatable, device, message] : cases) {
+    QRVLookasideBuffer buffer(numbers, workDir);
+    if (isUpdatable)
+      buffer.setUpdatableBufferFields({&numbers.field}, {});
+    else
+      buffer.setInputBufferFields({&numbers.field}, {});
+    replaceWorkFiles(device);
+    buffer.open();
+    while (buffer.getNextRecord()) buffer.writeRecordToUpdatableBuffer();
+    buffer.rewind();
+    EXPECT_EQ(rest(buffer), "!") << message;
+    EXPECT_EQ(messages.take(), message);
+  }
+}
+
+TEST_F(Lookaside, TellsOfAnUpdatableBufferThatComesLate) {
+  Numbers numbers(3);
+  Unreliable ofUnknownSize(numbers);
+  QRVLookasideBuffer buffer(ofUnknownSize, workDir);
+  EXPECT_EQ(buffer.setUpdatableBufferFields({&numbers.field}, {}), 1);
+  EXPECT_EQ(messages.take(), 2337);
+  buffer.useBuffer(true);
+  EXPECT_EQ(messages.take(), 2344);
+
+  buffer.closeUpdatableBuffer();
   buffer.setInputBufferFields({&numbers.field}, {});
   buffer.open();
   buffer.rewind();
   buffer.getNextRecord();
-  std::filesystem::resize_file(*std::filesystem::directory_iterator(workDir), 0);
-  EXPECT_THAT(rest(buffer), testing::EndsWith("!"));
-  EXPECT_EQ(messages.take(), 2346);
-
-  buffer.close();
-  buffer.setInputBufferFields({&numbers.field}, {});
-  buffer.open();
-  rlimit callers;
-  getrlimit(RLIMIT_FSIZE, &callers);
-  const rlimit fullDisk = {1000, callers.rlim_max};
-  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &fullDisk);
-  const short rc = buffer.rewind();
-  setrlimit(RLIMIT_FSIZE, &callers);
-  std::signal(SIGXFSZ, handler);
-  EXPECT_EQ(rc, -2);
-  EXPECT_EQ(messages.take(), 2348);
+  buffer.setUpdatableBufferFields({&numbers.field}, {});
+  EXPECT_EQ(buffer.open(), 0);  // in the middle of a pass
+  EXPECT_EQ(messages.take(), 2335);
 }
 
 }  // namespace

@@ -223,4 +223,19 @@ TEST_F(Term, AFileOfUserFunctionsIsOnlyToldOf) {
   EXPECT_EQ(messages.take(), 2206);
 }
 
+// In a process of its own, in which nobody has looked for a function yet. Its exit status is the number of times.
+TEST(TermDeathTest, TheFileOfUserFunctionsIsToldOfOnce) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto timesTold = [] {
+    const Folder folder;
+    written(folder / "UserFunc.exe", "");
+    setenv("QRV_BIN_DIR", folder.path().c_str(), 1);
+    Messages messages;
+    const bool atFirst = QRVFunction<double>::get("abs") && messages.take() == 2207;
+    const bool again = QRVFunction<std::string>::get("concat") && messages.take() == 2207;
+    return atFirst + again;
+  };
+  EXPECT_EXIT(std::_Exit(timesTold()), testing::ExitedWithCode(1), "");
+}
+
 }  // namespace

@@ -65,6 +65,18 @@ TEST_F(FlatFileOutput, EmbedsTheDescriptionBeforeTheRecords) {
   EXPECT_EQ(readBack(file.seekg(4), parameters.c_str(), 2), pass(records));
 }
 
+TEST_F(FlatFileOutput, NumbersHaveTheDecimalPointOfTheLocaleUnlessAsked) {
+  const QRVLocale callers = QRVString::getDefaultLocale();
+  QRVString::setDefaultLocale("de", "DE");
+  QRVFlatFileOutputCursor output("OUT", data);
+  write(output);
+  EXPECT_THAT(contentsOf(data), testing::StartsWith("1,5 red"));
+  output.setNUMERIC_C();
+  write(output);
+  EXPECT_THAT(contentsOf(data), testing::StartsWith("1.5 red"));
+  QRVString::setDefaultLocale(callers);
+}
+
 TEST_F(FlatFileOutput, WarnsOnceOfNumbersThatDoNotFit) {
   QRVFlatFileOutputCursor output("OUT", data);
   output.initRecord({&number});

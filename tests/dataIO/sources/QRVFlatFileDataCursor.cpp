@@ -1,7 +1,9 @@
 #include "QRVFlatFileDataCursor.h"
 
+#include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <csignal>
 #include <thread>
 
 #include "dataIO/texts.h"
@@ -48,11 +50,13 @@ TEST_F(FlatFile, CutsLinesAndRecordsOfOneLengthIntoValues) {
 }
 
 TEST_F(FlatFile, ReadsRecordsAcrossItsBlocks) {
+  const TraceFile trace(folder);
   const std::string longLine = std::string(200'000, ' ') + "7;";
   written(data, longLine + longLine);
   for (const char *length : {"recllen 200001", "reclen 200002"})
     EXPECT_EQ(pass(cursor(std::string("datafiles 1;x;") + length + " datafields 1;N;num single 1 9 200001")),
               "7 7");
+  EXPECT_THAT(trace.text(), testing::HasSubstr("enlarged to 200003 bytes"));
 }
 
 TEST_F(FlatFile, SkipsTheOffsetInEachFileAndEachPass) {
@@ -124,6 +128,14 @@ TEST_F(FlatFile, FailsWhenTheFileIsGoneOrTooShort) {
   EXPECT_EQ(messages.take(), 2346);
 }
 
+TEST_F(FlatFile, FailsWhenTheFileCannotBeRead) {
+  std::filesystem::create_symlink("/proc/self/mem", data);  // whose first byte nobody can read
+  for (const auto &[type, message] : {std::pair{QRV_CURSOR_COUNTED, 2036}, {QRV_CURSOR_PLAIN, 2346}}) {
+    EXPECT_EQ(pass(cursor("datafiles 1;x;recllen 6 " + twoFields, type)), "!");
+    EXPECT_EQ(messages.take(), message);
+  }
+}
+
 TEST_F(FlatFile, CopiesANamedPipeUnlessOnePassIsEnough) {
   ASSERT_EQ(mkfifo(data.c_str(), 0600), 0);
   const Folder elsewhere;
@@ -140,6 +152,28 @@ TEST_F(FlatFile, CopiesANamedPipeUnlessOnePassIsEnough) {
     EXPECT_EQ(messages.take(), multiplePasses ? 0 : 2048);
   }
   EXPECT_THAT(trace.text(), testing::HasSubstr("in open2() multiple passes"));
+}
+
+TEST_F(FlatFile, FailsWhenANamedPipeCannotBeCopied) {
+  ASSERT_EQ(mkfifo(data.c_str(), 0600), 0);
+  const auto openWith = [&](const char *tempDir) {
+    Text text("datafiles 1;" + data + ";recllen 6 " + twoFields);
+    return QRVFlatFileDataCursor(rc, text, "PIPE", QRV_CURSOR_PLAIN, nullptr, 0, tempDir).open();
+  };
+  EXPECT_EQ(openWith("/no/such/place"), -2);
+  EXPECT_EQ(messages.take(), 2338);
+
+  const std::jthread writer([&] { written(data, "1;2;"); });
+  rlimit callers;
+  getrlimit(RLIMIT_FSIZE, &callers);
+  const rlimit fullDisk = {2, callers.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &fullDisk);
+  const short opened = openWith(nullptr);
+  setrlimit(RLIMIT_FSIZE, &callers);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_EQ(opened, -2);
+  EXPECT_EQ(messages.take(), 2348);
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <sstream>
 
-#include "dataIO/records.h"
+#include "dataIO/texts.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -77,6 +77,18 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
 
     QRVContinuousStatistics same(statistics.getLayout());
     EXPECT_EQ(countAll(same, values), frequencies);
+  }
+}
+
+// Mean 50 and standard deviation 7: the width 3.5 becomes 2.5, between the extremes.
+TEST(ContinuousStatistics, NiceBucketsAroundTheMeanEndWithTheData) {
+  const QRVBucketLayout::Data data = {.minimum = 30, .maximum = 70, .mean = 50, .deviation = 7};
+  for (const auto &[unit, lowest, highest, nbBuckets] :
+       {std::tuple{QRV_STAND_DEV, 29, 71, 12}, {QRV_NICE_STAND_DEV, 30, 70, 16}}) {
+    const QRVHistogram buckets = QRVBucketLayout{.unit = unit, .width = 0.5}.makeAbsoluteLimits(data);
+    EXPECT_EQ(buckets.getLowestLimit(), lowest);
+    EXPECT_EQ(buckets.getHighestLimit(), highest);
+    EXPECT_EQ(buckets.getNbBuckets(), nbBuckets);
   }
 }
 
@@ -231,6 +243,14 @@ TEST(ContinuousStatistics, LoadsStoredNumbersThatAgree) {
     EXPECT_EQ(messages.take(), message);
     EXPECT_FALSE(field.getContStatistics()->isComplete());
   }
+}
+
+TEST(ContinuousStatistics, ARefusalNamesTheFieldWhenThereIsOne) {
+  const auto raisedFor = [](const char *name) {
+    return logOf([&] { QRVNumericField(name).setStatistics(QRVContinuousStatistics::Stored{}); });
+  };
+  EXPECT_THAT(raisedFor("AMOUNT"), testing::ContainsRegex("E 2109: .* AMOUNT\n.*E 2103"));
+  EXPECT_THAT(raisedFor(""), testing::Not(testing::HasSubstr("E 2109")));
 }
 
 TEST(ContinuousStatistics, MergedPartsAreLikeTheWhole) {

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "QRVCategoricalField.h"
-#include "dataIO/records.h"
+#include "dataIO/texts.h"
 
 TEST(DiscreteStatistics, RefuseStoredCountsThatCannotBeRight) {
   Messages messages;
@@ -42,4 +42,12 @@ TEST(DiscreteStatistics, ShowWhatIsLeftAfterARemoval) {
   EXPECT_EQ(out.str(),
             "Total frequency:    10\nSum of frequencies: 7\nComplete:           1\n"
             "Out of range freq.: 2\nMost frequent index:1\n0: 0\n1: 7\n");
+}
+
+TEST(DiscreteStatistics, ARefusalNamesTheFieldWhenThereIsOne) {
+  const auto raisedFor = [](const char *name) {
+    return logOf([&] { QRVDiscreteStatistics().set({2, 3}, 1, 5, name); });
+  };
+  EXPECT_THAT(raisedFor("JOB"), testing::ContainsRegex("E 2110: .* JOB\n.*E 2083"));
+  EXPECT_THAT(raisedFor(""), testing::Not(testing::HasSubstr("E 2110")));
 }
