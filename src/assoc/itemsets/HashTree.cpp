@@ -134,10 +134,15 @@ String *HashTree::get_str(const String &itemset, size_t start, size_t length) co
 }
 
 String *HashTree::get_str(const String &first, const String &second) const {
-  const String both = String::join(first.items(), second.items());
-  return find(both.items(), [&](const Entry &entry) {
-    return std::ranges::mismatch(both.ivItems, entry.itemset->ivItems).in1 == both.ivItems.end();
-  });
+  return find(String::join(first.items(), second.items()).items(),
+              [&](const Entry &entry) { return str_cat_cmp(*entry.itemset, first, second); });
+}
+
+bool HashTree::str_cat_cmp(const String &itemset, const String &first, const String &second) {
+  return itemset.num_items() >= first.num_items() + second.num_items() &&
+         std::equal(first.ivItems.begin(), first.ivItems.end(), itemset.ivItems.begin()) &&
+         std::equal(second.ivItems.begin(), second.ivItems.end(),
+                    itemset.ivItems.begin() + first.num_items());
 }
 
 StringArr HashTree::get_all() const {

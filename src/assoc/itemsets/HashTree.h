@@ -53,6 +53,7 @@ public:
   String *get_str(const String &itemset, size_t start, size_t length) const;
   // In the leaf that they lead to, a longer itemset that begins with them will do.
   String *get_str(const String &first, const String &second) const;
+  static bool str_cat_cmp(const String &itemset, const String &first, const String &second);  // it begins so
 
   // ---- The stored itemsets that another one contains (HashTreeWalk.cpp) -----------------------------------
   using Found = std::span<String *const>;  // valid until the next of these calls

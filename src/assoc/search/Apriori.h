@@ -43,6 +43,9 @@ double filter_ratio(const DbStat &stat, const HashTree &tree);  // their part of
 // The lists for these items; nothing when they take more bytes than the limit.
 std::optional<FlatTax> create_ftax(const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
                                    int64_t limit = INT64_MAX);
+// The same in the place of earlier lists, whose memory is freed first.
+void prune_ftax(std::optional<FlatTax> &lists, const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
+                int64_t limit = INT64_MAX);
 
 // The lowest and the highest support that an itemset would have if two parts of it were independent, over all
 // ways to cut it. Parts that are neither among the large itemsets nor in the other tree give no estimate.
@@ -100,7 +103,7 @@ struct Apriori {
   short count_sample(HashTree &candidates, const Scope &scope);  // without reports
 
   // These copy the counted candidates that are large or negative into the trees of their lengths. The first
-  // is for a batch of one length, the second for all candidates of several.
+  // is for a batch of one length, the second for all candidates of several. They break off when the build has to stop.
   void consolidate(const HashTree &candidates, Itemsets &found, bool checkDuplicates);
   void consolidate_multiple(const HashTree &candidates, int32_t first, int32_t last, Itemsets &found);
 

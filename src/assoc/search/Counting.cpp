@@ -107,7 +107,7 @@ void file(Apriori &search, const String &candidate, const HashTree &others, Apri
   counts.addCandidate(support);
   if (support >= minimum) {
     if (store(*found.large[length])) counts.addLarge(support);
-  } else if (search.pp.negativeBorder && search.progress.goesOn() &&
+  } else if (search.pp.negativeBorder &&
              est_support(candidate, found.large, search.dbStat, &others).max_est - support >= minimum) {
     if (store(*found.negative[length])) counts.addNegative(support);
   }
@@ -116,14 +116,18 @@ void file(Apriori &search, const String &candidate, const HashTree &others, Apri
 }  // namespace
 
 void Apriori::consolidate(const HashTree &candidates, Itemsets &found, bool checkDuplicates) {
-  for (const String *candidate : candidates.get_all())
+  for (const String *candidate : candidates.get_all()) {
+    if (!progress.goesOn()) return;
     file(*this, *candidate, candidates, found, checkDuplicates, stat.open());
+  }
 }
 
 void Apriori::consolidate_multiple(const HashTree &candidates, int32_t first, int32_t last, Itemsets &found) {
   std::vector<AlgStat::Counts> counts(last - first + 1);
-  for (const String *candidate : candidates.get_all())
+  for (const String *candidate : candidates.get_all()) {
+    if (!progress.goesOn()) return;
     file(*this, *candidate, candidates, found, false, counts[candidate->num_items() - first]);
+  }
   stat.set_prev(first, counts);
 }
 

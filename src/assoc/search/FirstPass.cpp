@@ -51,6 +51,12 @@ std::optional<FlatTax> create_ftax(const Taxonomy &taxonomy, const HashTree &tre
   return lists;
 }
 
+void prune_ftax(std::optional<FlatTax> &lists, const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
+                int64_t limit) {
+  lists.reset();
+  lists = create_ftax(taxonomy, tree, range, limit);
+}
+
 // Also the items that constraints do not select: they may stand beside selected ones.
 std::unique_ptr<HashTree> Apriori::mk_first_pass() {
   std::unique_ptr<HashTree> large = new_cHashTree(dbStat);

@@ -268,8 +268,7 @@ void PassLoop::updateFilter(const HashTree &large) {
 // False when there is no memory for it.
 bool PassLoop::flattenTaxonomy(const HashTree &large) {
   if (!search.db.taxonomy()) return true;
-  ftax.reset();
-  ftax = create_ftax(*search.db.taxonomy(), large, dbStat.nids(), pp.overdraftLimit());
+  prune_ftax(ftax, *search.db.taxonomy(), large, dbStat.nids(), pp.overdraftLimit());
   memory.flatTaxMem = ftax ? ftax->memUsed() : 0;
   return ftax.has_value();
 }

@@ -18,7 +18,7 @@ std::string tempName(const std::optional<std::string> &directory) {
 Db::Db(short &rc, const TransactionRows &source, Options settings)
     : rows(source), options(std::move(settings)), kept(options.keptBytes) {
   if (options.sample_freq != 0) set_sample_freq(options.sample_freq);
-  if (options.workDirectory) conv_db = tempName(options.workDirectory);
+  set_space(options.workDirectory);
   rc = options.withTaxonomy ? readTaxonomy() : 0;
 }
 
@@ -49,6 +49,10 @@ bool Db::goesOn() const {
 void Db::set_sample_freq(int32_t frequency) {
   options.sample_freq = frequency;
   sample_file = tempName(options.workDirectory);
+}
+
+void Db::set_space(const std::optional<std::string> &directory) {
+  if (directory) conv_db = tempName(directory);
 }
 
 }  // namespace assoc

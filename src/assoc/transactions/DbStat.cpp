@@ -21,7 +21,7 @@ DbStat::DbStat(short &rc, Db &db, bool byCustomer, int64_t pairBuckets) : cust(b
     max_tlen = std::max(max_tlen, transaction.num_items());
     max_orig_tlen = std::max(max_orig_tlen, transactions.get_orig_tlen());
     count(transaction);
-    return db.goesOn();
+    return pair_cnt.empty() ? db.goesOn() : countPairs(transaction.items(), db);
   });
   if (rc >= 0) rc = db.closeDictionary();
   if (ntrans == 0) return;
@@ -46,9 +46,15 @@ void DbStat::count(const Transaction &transaction) {
   } else {
     for (const Item item : items) ++item_cnt[item];
   }
-  if (pair_cnt.empty()) return;
-  for (size_t i = 0; i < items.size(); ++i)
+}
+
+// One long transaction may have billions of them. False when the build has to stop.
+bool DbStat::countPairs(Items items, const Db &db) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (!db.goesOn()) return false;
     for (const Item later : items.subspan(i + 1)) ++pair_cnt[hash(items[i], later)];
+  }
+  return true;
 }
 
 void DbStat::calc_nlarge(int32_t minSupportCount) {

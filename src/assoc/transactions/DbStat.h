@@ -41,6 +41,7 @@ public:
 
 private:
   void count(const Transaction &transaction);
+  bool countPairs(Items items, const Db &db);
 
   std::vector<int32_t> last_cust;  // only by customer: who was counted last for each id
 };

@@ -13,7 +13,9 @@ void Taxonomy::add(Item parent, Item child) {
     ivListed.resize(size);
   }
   std::vector<Item> &parents = ivNodes[child].parents;
-  if (std::ranges::find(parents, parent) != parents.end()) return;
+  const bool isNew =
+      parents.empty() || (parent != parents.front() && ivFurtherEdges.emplace(child, parent).second);
+  if (!isNew) return;
   parents.push_back(parent);
   ++ivNodes[parent].nchildren;
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 
 #include "ItemHash.h"
 
@@ -56,7 +57,8 @@ private:
   short readPath(const QRVDTaxonomyPath &path, ItemHash &items, int32_t itemLevel);
   std::vector<Item> addNextLevelAndCheck(Item start);
 
-  std::vector<TaxNode> ivNodes;  // by id
+  std::vector<TaxNode> ivNodes;                    // by id
+  std::set<std::pair<Item, Item>> ivFurtherEdges;  // child and parent, but for the first parent of each
   std::vector<Item> ivTopDown;
   mutable std::vector<uint8_t> ivListed;  // by id, while ancestors are added
   mutable std::vector<Item> ivAncestors;

@@ -28,6 +28,10 @@ public:
 
   QRVDKeyFigures getKeyFigures() const override;
   short saveResults(QRVUXMLostream &out) const override { return writeDocument(out, {.withValues = false}); }
+  // The old text format has nothing for rules: these read nothing, and leave the result as it is.
+  using QRVDResult::loadResults;
+  short loadResults(std::istream &) { return 0; }
+  short loadResultsV6(std::istream &) { return 0; }
 
   // ---- The data and the settings. What is negative is not known, or no limit ------------------------------
   int32_t ivNbOfTransactions = 0;

@@ -64,6 +64,15 @@ TEST(DbIter, ItemsThatComeAfterTheFirstPassAreLeftOut) {
   EXPECT_EQ(shop.db->item_dict.nitems(), 3);
 }
 
+TEST(DbStat, ThePairsOfOneTransactionDoNotHoldUpAStop) {
+  Shop shop(rowsOf({"a b c"}));
+  ASSERT_FALSE(shop.progress.report(0));  // there is no messaging
+  ASSERT_EQ(shop.open({.progress = &shop.progress}), 0);
+  short rc = 0;
+  EXPECT_THAT(DbStat(rc, *shop.db, false, 2).pair_cnt, ElementsAre(0, 0));
+  EXPECT_EQ(rc, -2);
+}
+
 TEST(DbIter, TheGroupMayTellTheTime) {
   const std::tuple<DateFormat, const char *, const char *> cases[] = {
       {DateFormat::simpleInteger, " -20x", "-20: 1"},

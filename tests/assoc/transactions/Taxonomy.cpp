@@ -3,7 +3,7 @@
 namespace {
 
 Taxonomy diamond() {
-  return taxonomyOf({{1, 2}, {1, 3}, {2, 4}, {3, 4}, {3, 4}, {7, 7}});
+  return taxonomyOf({{1, 2}, {1, 3}, {2, 4}, {3, 4}, {3, 4}, {2, 4}, {7, 7}});
 }
 
 TEST(Taxonomy, KnowsAncestorsAndTellsItsShape) {

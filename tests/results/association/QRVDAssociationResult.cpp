@@ -66,6 +66,9 @@ TEST(AssociationResult, LeavesOutWhatIsNotKnownAndIsNeverRead) {
                                               testing::HasSubstr(R"(Confidence="0" numberOfItems="0")"),
                                               testing::HasSubstr(R"(<Itemset id="0" support="0")")));
   EXPECT_EQ(result.loadResults({}, nullptr), -2);
+  std::istringstream text("1 2 3");
+  EXPECT_EQ(result.loadResults(text) | result.loadResultsV6(text), 0);
+  EXPECT_EQ(text.tellg(), 0);
 }
 
 }  // namespace
