@@ -128,32 +128,54 @@ short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
   return 0;
 }
 
-// Moves one category in each pass, as long as one improves the score. A pass goes through the list from its
-// end, and the last category of the list takes the place of the one that leaves it.
-short SubsetSearch::takeGreedily(std::vector<Waiting> waiting, int listSize, SplitSide &to, SplitSide &from,
-                                 double &bestScore, std::vector<Waiting> &taken) {
+std::vector<SubsetSearch::Alike> SubsetSearch::groupAlike(std::vector<Waiting> waiting) const {
+  const auto comesBefore = [this](const Waiting &a, const Waiting &b) {
+    const int32_t *ofA = &ivCounts[a.id * ivGroups], *ofB = &ivCounts[b.id * ivGroups];
+    const auto order = std::lexicographical_compare_three_way(ofA, ofA + ivGroups, ofB, ofB + ivGroups);
+    if (order != 0) return order < 0;
+    return std::pair(ivSums[a.id], ivSquares[a.id]) < std::pair(ivSums[b.id], ivSquares[b.id]);
+  };
+  std::ranges::sort(waiting, comesBefore);
+  std::vector<Alike> kinds;
+  for (const Waiting &each : waiting) {
+    if (kinds.empty() || comesBefore(kinds.back().top(), each)) kinds.emplace_back();
+    kinds.back().push(each);
+  }
+  return kinds;
+}
+
+// Moves one category in each pass, as long as one improves the score. Of equally good ones it is the latest in
+// the list, whose last category then takes its place.
+short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to,
+                                 SplitSide &from, double &bestScore, std::vector<Waiting> &taken) {
+  std::vector<Alike> kinds = groupAlike(waiting);
   for (PurityBound bound = ivBest->boundFor(bestScore);;) {
-    auto best = waiting.rend();
-    for (auto each = waiting.rbegin(); each != waiting.rend(); ++each) {
-      move(each->id, from, to);
+    Alike *best = nullptr;
+    for (Alike &kind : kinds) {
+      const Waiting &each = kind.top();
+      move(each.id, from, to);
       const double score = bound.passes(to, from) ? ivBest->splitCost(to, from) : BestSplit::Unusable;
-      move(each->id, to, from);
-      if (!(score > bestScore)) continue;
-      best = each;
+      move(each.id, to, from);
+      const bool wins = score > bestScore || (best && score == bestScore && best->top() < each);
+      if (!wins) continue;
+      best = &kind;
       bestScore = score;
       bound = ivBest->boundFor(score);
     }
-    if (best == waiting.rend()) return 0;
+    if (!best) return 0;
 
-    move(best->id, from, to);
-    taken.push_back(*best);
-    if (waiting.back().position == --listSize) {
-      best->id = waiting.back().id;
-      waiting.pop_back();
-    } else {
-      waiting.erase(std::prev(best.base()));
+    taken.push_back(best->top());
+    best->pop();
+    move(taken.back().id, from, to);
+    if (best->empty()) kinds.erase(kinds.begin() + (best - kinds.data()));
+    const auto last =
+        std::ranges::find(kinds, --listSize, [](const Alike &kind) { return kind.top().position; });
+    if (last != kinds.end()) {  // else it is an absent one
+      const Waiting moved = {taken.back().position, last->top().id};
+      last->pop();
+      last->push(moved);
     }
-    if (const short rc = ivGlobal.progress.worked(std::ssize(waiting) * std::ssize(to.counts)); rc < 0)
+    if (const short rc = ivGlobal.progress.worked(std::ssize(kinds) * std::ssize(to.counts)); rc < 0)
       return rc;
   }
 }

@@ -5,6 +5,8 @@
 // order of the candidates decides between equal ones, and a set is written in the order in which it was made.
 #pragma once
 
+#include <queue>
+
 #include "BestSplit.h"
 #include "SprintAtt.h"
 
@@ -22,11 +24,17 @@ private:
   // A category that a greedy pass tries, and its place in the list of all that are left, present or not.
   struct Waiting {
     int position, id;
+
+    bool operator<(const Waiting &other) const { return position < other.position; }
   };
+  // Categories with the same counts have the same score, so a pass tries only the one that would win. A column
+  // of names has as many categories as records, but only one such kind for each class.
+  using Alike = std::priority_queue<Waiting>;
 
   short enumSubset(SplitSide &left, SplitSide &right);
   short greedySubset(SplitSide &left, SplitSide &right);
-  short takeGreedily(std::vector<Waiting> waiting, int listSize, SplitSide &to, SplitSide &from,
+  std::vector<Alike> groupAlike(std::vector<Waiting> waiting) const;
+  short takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to, SplitSide &from,
                      double &bestScore, std::vector<Waiting> &taken);
   void move(int id, SplitSide &from, SplitSide &to) const;
 

@@ -193,3 +193,12 @@ TEST_F(Splits, TryAllSubsetsOfManyCategoriesWhenAsked) {
   ASSERT_EQ(grow(), 0);
   EXPECT_EQ(shape(), "n15");
 }
+
+// A search that tried each name in each pass would take minutes.
+TEST_F(Splits, DivideAColumnOfNamesAtOnce) {
+  columns({"NAME", "C"});
+  for (int i = 0; i < 30000; ++i) data->append({"n" + std::to_string(i), i % 3 ? "a" : "b"});
+  ASSERT_EQ(grow(), 0);
+  EXPECT_EQ(root().countLeaves(), 2);
+  EXPECT_EQ(root().misses(), 0);
+}
