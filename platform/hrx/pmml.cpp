@@ -110,6 +110,8 @@ std::string_view takePiece(std::string_view &xml) {
 }
 
 std::string indented(std::string_view xml) {
+  constexpr size_t DeepestIndent =
+      40;  // levels; or the text of a deep tree grows with the square of its depth
   std::string text = R"(<?xml version="1.0" encoding="UTF-8"?>)";
   size_t depth = 0;
   bool followsText = false, followsStart = false;
@@ -122,7 +124,8 @@ std::string indented(std::string_view xml) {
     const bool isEnd = piece.starts_with("</");
     const bool isStart = !isText && !isEnd && !piece.ends_with("/>") && piece.find_first_of("!?") != 1;
     if (isEnd && depth > 0) --depth;
-    if (!isText && !followsText && !(isEnd && followsStart)) text.append("\n").append(2 * depth, ' ');
+    if (!isText && !followsText && !(isEnd && followsStart))
+      text.append("\n").append(2 * std::min(depth, DeepestIndent), ' ');
     text += piece;
     if (isStart) ++depth;
     followsText = isText;

@@ -5,6 +5,8 @@
 namespace hrx {
 namespace {
 
+constexpr std::string_view startTag = "<row>", endTag = "</row>";
+
 std::string_view entityOf(char character) {
   switch (character) {
     case '&':
@@ -58,20 +60,27 @@ void appendColumn(std::string &record, const std::string &name, const Value &val
   record += "</column>";
 }
 
+std::string_view withoutEndTag(const Value &record) {
+  const auto *text = std::get_if<std::string>(&record);
+  if (!text || !text->starts_with(startTag) || !text->ends_with(endTag))
+    throw DatabaseError("42884", "qrv_record takes a value for each name.");
+  return std::string_view(*text).substr(0, text->size() - endTag.size());
+}
+
 }  // namespace
 
 std::string recordText(std::span<const Value> arguments) {
   constexpr size_t usualColumn = 48;  // bytes
-  if (arguments.size() % 2 != 0) throw DatabaseError("42884", "qrv_record takes a value for each name.");
-  std::string record = "<row>";
-  record.reserve((arguments.size() / 2 + 1) * usualColumn);
-  for (size_t i = 0; i < arguments.size(); i += 2) {
+  const bool continues = arguments.size() % 2 != 0;
+  std::string record(continues ? withoutEndTag(arguments.front()) : startTag);
+  record.reserve(record.size() + (arguments.size() / 2 + 1) * usualColumn);
+  for (size_t i = continues ? 1 : 0; i < arguments.size(); i += 2) {
     const auto *name = std::get_if<std::string>(&arguments[i]);
     if (!name)
       throw DatabaseError("42804", "Argument " + std::to_string(i + 1) + " of qrv_record must be a name.");
     appendColumn(record, *name, arguments[i + 1]);
   }
-  record += "</row>";
+  record += endTag;
   return record;
 }
 

@@ -2,6 +2,9 @@
 //
 //   qrv_record('AGE', 31, 'JOB', NULL)
 //   <row><column name="AGE">31</column><column name="JOB" null="true"/></row>
+//
+// SQLite gives a function at most 127 arguments. A row of more than 63 columns is written in steps, each with the
+// record so far as its first argument: qrv_record(qrv_record('AGE', 31), 'JOB', NULL).
 #pragma once
 
 #include "database.h"

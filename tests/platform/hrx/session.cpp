@@ -145,6 +145,7 @@ TEST(Session, writesARecordWithoutLoss) {
           "<row><column name=\"A&lt;\">0.30000000000000004</column><column "
           "name=\"B\">-9223372036854775807</column>"
           "<column name=\"C\">&quot;&amp;&apos;&gt;</column><column name=\"D\" null=\"true\"/></row>\n"},
+         {"SELECT qrv_record(qrv_record('A', 1), 'B', 2) = qrv_record('A', 1, 'B', 2);", "1\n"},
          {"SELECT qrv_record('A');", "SQLSTATE 42884: qrv_record takes a value for each name.\n"},
          {"SELECT qrv_record(NULL, 1);", "SQLSTATE 42804: Argument 1 of qrv_record must be a name.\n"},
          {"SELECT qrv_record('A', x'00');",
