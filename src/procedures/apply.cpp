@@ -55,11 +55,13 @@ public:
     return nullptr;
   }
 
+  void warnOfGuess(const QRVStpAnswer &answer);
+
 private:
   short ivStatus = 0;
   QRVDMError ivError;  // it owns the converter of the model's texts
   QRVTreeClassApply_ScratchPad *ivPad = nullptr;
-  bool ivIsAtFirstRecord = true;
+  bool ivIsAtFirstRecord = true, ivHasWarnedOfGuess = false;
 };
 
 // Hands the message of a step to the server: the error of one that failed, the warning of any other.
@@ -73,6 +75,16 @@ void tell(const QRVStpAnswer &answer, bool succeeded) {
     answer.setOutOfMemory();  // the engine lets no exception out, and a message needs memory
   }
   if (message.number != 0) messaging->iresetMessage();
+}
+
+// The engine raises an error for a predicate that it cannot evaluate, takes it for true, and gives a class all
+// the same. The first such row of a statement warns of that.
+void Scan::warnOfGuess(const QRVStpAnswer &answer) {
+  QRVMsg *messaging = QRVMsg::getInstance();
+  if (!messaging) return;
+  const QRVMessage &message = messaging->currentError();
+  if (message.severity >= 0 || std::exchange(ivHasWarnedOfGuess, true)) return;
+  answer.set(QRVMessage{QRV_WARNING, message.number, message.text});
 }
 
 bool refuse(int32_t number, const QRVInserts &inserts = {}) {
@@ -114,7 +126,10 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
       tell(answer, isOpen);
       if (isOpen) *scratchpad = scan.release();
     } else if (*step == FETCH) {
-      tell(answer, fetch(*static_cast<Scan *>(*scratchpad), record, predicted, *confidence, nulls));
+      Scan &scan = *static_cast<Scan *>(*scratchpad);
+      const bool isClassified = fetch(scan, record, predicted, *confidence, nulls);
+      if (isClassified) scan.warnOfGuess(answer);
+      tell(answer, isClassified);
     } else {
       delete static_cast<Scan *>(std::exchange(*scratchpad, nullptr));
     }

@@ -29,6 +29,10 @@ TreeClassifier::TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &glo
   if (static_cast<double>(treeGlobal.freeMemory()) < needed) treeGlobal.onDisk = true;
 }
 
+TreeClassifier::~TreeClassifier() {
+  if (ivRoot) deleteRoot(std::move(ivRoot), treeGlobal);
+}
+
 void TreeClassifier::singleRecordModeInit() {
   treeGlobal.ivMode = QRV_APPLY_MODE;
   treeGlobal.ivStandAlone = false;

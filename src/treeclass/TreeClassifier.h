@@ -18,6 +18,8 @@ struct QRVModelPredictedClass;
 
 class QRV_EXPORT TreeClassifier : public QRVDTreeClassifier {
 public:
+  ~TreeClassifier() override;
+
   short initialize();  // does nothing when the tree is to come from a model
   short build();
   short pruneTree();
@@ -64,5 +66,5 @@ private:
 
   long ivInputSize = 0;  // as far as the data can tell: with the records that a sample leaves out
   DataVector ivRecord;
-  TreeRouter ivRouter{*this, treeGlobal};
+  TreeRouter ivRouter{*this, treeGlobal};  // for records that come one by one
 };

@@ -23,6 +23,7 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
   const long records = std::max(1L, treeGlobal.sampling ? ivInputSize : treeGlobal.ivNumberOfRecords);
   const long step = std::max(1L, records / 100);
   long count = 0, nextReport = 0;
+  TreeRouter router(*this, treeGlobal);
   while (input.getNextRecord()) {
     short rc = treeGlobal.progress.worked(treeGlobal.ivNumberOfFields);
     if (rc >= 0 && count == nextReport) {
@@ -31,7 +32,7 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
     }
     if (rc < 0) return rc;
     if (ivRecord.read(ivFeatures, treeGlobal.ivFields, treeGlobal) == DataVector::Skipped) continue;
-    ivRouter.classify(ivRecord, update);
+    router.classify(ivRecord, update);
     ++count;
   }
   if (input.getState() != QRVDataInput::END_OF_DATA) return QRV_ERROR;  // which the data has raised

@@ -68,6 +68,11 @@ CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL,
 CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'all', 'RESULTS', 'RESULT', 'ID', 'row');
 SELECT replace(substr(P, START, STOP - START), ' type="int" n="2"', '') FROM TEXTS WHERE ID = 'row';
 SELECT X, PREDICTED FROM GUESSES WHERE PREDICTED <> C;
+-- So do bytes that the code page lacks, as a file in another one brings them.
+UPDATE T40 SET G = CAST(x'e4' AS TEXT) || G;
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL,
+  udf_clasSetTarget(udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'C')) FROM ALL_ROWS), NULL, 'TREES', 'MODEL', 'ID', 'oak');
+SELECT group_concat(X) FROM GUESSES WHERE PREDICTED <> C;
 
 -- The tree of another maker has no counts here, and so no confidence. Each row may name its model.
 INSERT INTO FILES VALUES ('foreign', CAST('<PMML version="1.1"><Header copyright="x"/><DataDictionary>
@@ -77,6 +82,9 @@ INSERT INTO FILES VALUES ('foreign', CAST('<PMML version="1.1"><Header copyright
   <Node score="small"><True/></Node></Node></TreeModel></PMML>' AS BLOB));
 SELECT column1, column2, PREDICTED, quote(round(CONFIDENCE, 2)) FROM (VALUES ('foreign', 7), ('plain', 7), ('foreign', 11)),
   qrvTreeClassApply('FILES', 'MODEL', 'ID', column1, qrv_record('X', column2));
+-- A predicate that cannot be evaluated counts as true, and the statement is warned once.
+UPDATE FILES SET MODEL = CAST(replace(MODEL, 'greaterThan', 'isMissing') AS BLOB) WHERE ID = 'foreign';
+SELECT PREDICTED FROM (VALUES (7), (11)), qrvTreeClassApply('FILES', 'MODEL', 'ID', 'foreign', qrv_record('X', column1));
 
 -- A procedure may read what the function gives, and goes on reporting into its tables.
 DELETE FROM ERRORS;

@@ -150,3 +150,19 @@ TEST_F(TreeBuild, KeepsNumbersBeyondTheFloatsFinite) {
   root().writeModelStatsXML(out, *classifier);
   EXPECT_THAT(text.str(), Not(testing::ContainsRegex("\"-?(inf|nan)")));
 }
+
+TEST_F(TreeBuild, TellsManyClassesApartAlsoWhereAValueIsMissing) {
+  columns({"X", "C"});
+  for (int i = 0; i < 120; ++i) data->append({std::to_string(i), "c" + std::to_string(i / 10)});
+  for (int i = 0; i < 3; ++i) data->append({"200", "c11"});
+  data->append({std::nullopt, "c11"});  // it goes to all leaves, and gets the most frequent class
+  ASSERT_EQ(build(), 0);
+  EXPECT_EQ(global->ivErrorRate, 0);
+}
+
+TEST_F(TreeBuild, RefusesATargetThatIsAKey) {
+  columns({"C"});
+  for (int i = 0; i <= QRVDTreeClassifier::cvMaxClasses; ++i) data->append({std::to_string(i)});
+  EXPECT_EQ(read(), -2);
+  EXPECT_THAT(raised(), ElementsAre(8505));
+}

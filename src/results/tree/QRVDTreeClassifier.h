@@ -24,6 +24,9 @@ public:
   QRVDTreeHashTable *getFtrHashTable(int position) const;  // null unless a feature with categories is there
   void markActiveFields();
 
+  // The costs and the confusion counts grow with the square of the classes. A short document, or a target that
+  // is a key, could ask for all memory.
+  static constexpr int cvMaxClasses = 8192;
   void readCostMatrix();  // the default for ivNumberOfClasses: every wrong prediction costs 1
 
   // ---- Results --------------------------------------------------------------------------------------------
@@ -53,9 +56,6 @@ public:
   short updateHashTablesNonVYK(const QRVDOMDocument &document);
   void crtClassFtrHashTable(const QRVDOMDocument &document);
   void readCostMatrixXML(const QRVDOMDocument &document);  // over the default one
-
-  // A short text could name so many classes that their cost matrix takes all memory.
-  static constexpr int cvMaxClassesRead = 8192;
 
   // ---- Text (QRVDTreeText.cpp, QRVDTreePrintouts.cpp) -----------------------------------------------------
   using CommandLine = std::span<const char *const>;

@@ -94,9 +94,8 @@ public:
   QRVDTreeNodeCl *_parent = nullptr;
   int _depth = 0;
   std::optional<QRVDTreeTestCondition> _test;
-  std::optional<QRVDTreePredicate>
-      _predicate;    // in its place, in another maker's tree: that of the first child
-  float _label = 0;  // the prediction: the id of a class, or a number
+  std::optional<QRVDTreePredicate> _predicate;  // for it, in another maker's tree: the first child's
+  float _label = 0;                             // the prediction: the id of a class, or a number
 
   // The records of this run: those of the training in a build, those of the test in a test.
   int32_t _points = 0;

@@ -20,8 +20,7 @@
 namespace {
 
 std::string_view textOf(const QRVDTreeFeature &feature, int id) {
-  const char *text = feature.ivHashTable.lookup(id);
-  return text ? text : "";
+  return feature.ivHashTable.textOf(id);
 }
 
 // ---- Distributions ----------------------------------------------------------------------------------------

@@ -34,9 +34,9 @@ bool holds(double value, QRVRelation relation, double other) {
 }  // namespace
 
 QRVRelation relMapping(std::u16string_view operatorWord) {
-  constexpr std::u16string_view words[] = {
-      // in the order of the relations
-      u"equal", u"notEqual", u"lessThan", u"lessOrEqual", u"greaterThan", u"greaterOrEqual"};
+  // In the order of the relations.
+  constexpr std::u16string_view words[] = {u"equal",       u"notEqual",    u"lessThan",
+                                           u"lessOrEqual", u"greaterThan", u"greaterOrEqual"};
   return static_cast<QRVRelation>(std::ranges::find(words, operatorWord) - words);
 }
 
@@ -44,8 +44,8 @@ QRVRelation relMapping(std::u16string_view operatorWord) {
 
 QRVDTreePredicate::QRVDTreePredicate(const DOM_Element &element, const QRVDTreeClassifier &model,
                                      const QRVDOMDocument &document) {
-  std::vector<std::pair<DOM_Element, size_t>> pending = {
-      {element, 0}};  // with their parent; the next is last
+  // The elements that are still to come, with the places of their parents. The next one is last.
+  std::vector<std::pair<DOM_Element, size_t>> pending = {{element, 0}};
   while (!pending.empty()) {
     const auto [next, parent] = std::move(pending.back());
     pending.pop_back();

@@ -62,7 +62,7 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
     if (rc = updateHashTablesNonVYK(document); rc < 0) return rc;
     crtClassFtrHashTable(document);
   }
-  if (ivNumberOfClasses > cvMaxClassesRead) return refuse(messageTreeUnreadable);
+  if (ivNumberOfClasses > cvMaxClasses) return refuse(messageTreeUnreadable);
   readCostMatrix();
   readCostMatrixXML(document);
 

@@ -246,7 +246,7 @@ short QRVDTreeClassifier::readTree(const JString &label, std::istream &in, bool 
   const auto mode = static_cast<QRV_UseMode>(Words(in).skip().integer());
   Words counts(in);
   const int32_t classes = counts.skip().integer(), features = counts.skip().integer();
-  if (classes < 0 || classes > cvMaxClassesRead) return cannotRead(NODES);
+  if (classes < 0 || classes > cvMaxClasses) return cannotRead(NODES);
   ivNumberOfClasses = ivGlobal->ivNumberOfClasses = classes;
 
   for (int32_t i = 0; i < features && in; ++i)

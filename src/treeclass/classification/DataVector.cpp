@@ -28,6 +28,16 @@ std::string_view categoryIn(const QRVField &field, const QRVDTreeFeature &featur
   return feature.valid(text) ? qrvRemoveTrailingBlanks(text) : std::string_view();
 }
 
+// A model keeps its texts in UTF-16, where bytes that the code page lacks are replaced. A category is known by
+// that text from the start, or no record would have it any more once the model is stored.
+int idOf(std::string_view text, QRVDTreeHashTable &categories, bool lookupOnly) {
+  if (const int id = categories.lookup(text); id >= 0) return id;
+  const auto isAscii = [](unsigned char byte) { return byte < 0x80; };
+  if (std::ranges::all_of(text, isAscii)) return categories.convert(text, lookupOnly);
+  const std::u16string units = QRVString(text).asUTF16();
+  return categories.convert(QRVString(QRVUTF16ptr{units}).view(), lookupOnly);
+}
+
 }  // namespace
 
 short DataVector::read(const QRVDTreeFeatures &features, std::span<QRVField *const> fields,
@@ -54,12 +64,13 @@ short DataVector::read(const QRVDTreeFeatures &features, std::span<QRVField *con
     std::string_view text = categoryIn(*fields[i], feature, buffer);
     if (text.empty() && isClass) return Skipped;
     if (text.empty()) text = MissingCategory;
-    const int id = feature.ivHashTable.convert(text, !isBuild && !isClass);
+    const int id = idOf(text, feature.ivHashTable, !isBuild && !isClass);
     values[i] = static_cast<float>(id);
     known[i] = id < feature.size() || (global.recordTextMode && text != MissingCategory);
     // The model lacks a class of the test data, or one that the sample of a build has missed.
     QRVDClassificationResult *counts = global.ivTestResult.get();
-    if (isClass && counts && id >= std::ssize(counts->getLabels())) AddNewClassLabel(QRVString(text), counts);
+    if (isClass && counts && id >= std::ssize(counts->getLabels()))
+      AddNewClassLabel(feature.ivHashTable.lookup(id), counts);
   }
   return 0;
 }

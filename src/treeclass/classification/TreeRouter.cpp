@@ -16,8 +16,7 @@ TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &record) {
 
 TreePrediction TreeRouter::classify(const DataVector &record, bool update) {
   classifyVector(record, update);
-  const TreePrediction prediction =
-      ivGlobal.ivClassIsCategorical ? predictClass() : TreePrediction{*ivValue, 0};
+  const TreePrediction prediction = predict();
   if (!ivGlobal.ivHasClassField) return prediction;
 
   const float actual = record.values[ivModel.ivNumberOfFeatures];
@@ -34,8 +33,7 @@ TreePrediction TreeRouter::classify(const DataVector &record, bool update) {
 void TreeRouter::classifyVector(const DataVector &record, bool update) {
   TreeNode *node = ivModel.ivRoot.get();
   ivSecondSides.clear();
-  ivCounts.assign(node->groups(), 0);
-  ivValue.reset();
+  ivEnds.clear();
   // In the distributions a record counts once on each level: on the first of its ways.
   for (bool isFirstWay = true;;) {
     pass(*node, record, update, isFirstWay);
@@ -50,7 +48,7 @@ void TreeRouter::classifyVector(const DataVector &record, bool update) {
       node = &node->child(branch);
       continue;
     }
-    endAt(*node);
+    ivEnds.push_back(node);
     if (ivSecondSides.empty()) return;
     node = ivSecondSides.back();
     ivSecondSides.pop_back();
@@ -68,15 +66,30 @@ void TreeRouter::pass(TreeNode &node, const DataVector &record, bool update, boo
   if (isInDistributions && ivGlobal.ivCollectStatistics) addElem(node, ivModel.ivFeatures, record.values);
 }
 
-void TreeRouter::endAt(const TreeNode &node) {
-  // The counts of a stored model may be anything: their sums stop at the limits.
-  for (size_t group = 0; group < ivCounts.size(); ++group)
-    ivCounts[group] = static_cast<int32_t>(
-        std::clamp<long>(long{ivCounts[group]} + node._modelGrpCounts[group], INT32_MIN, INT32_MAX));
-  ivValue = ivValue ? (*ivValue + node._label) * 0.5F : node._label;
+TreePrediction TreeRouter::predict() {
+  constexpr int FewClasses = 8;  // their costs are sooner computed than looked up
+  if (!ivGlobal.ivClassIsCategorical) return predictNumber();
+  const TreeNode *end = ivEnds.front();
+  if (ivEnds.size() > 1 || end->groups() <= FewClasses) return predictClass();
+  const auto known = ivPredictions.find(end);
+  return known != ivPredictions.end() ? known->second
+                                      : ivPredictions.emplace(end, predictClass()).first->second;
+}
+
+// The later ends weigh more.
+TreePrediction TreeRouter::predictNumber() const {
+  float value = ivEnds.front()->_label;
+  for (const TreeNode *end : std::span(ivEnds).subspan(1)) value = (value + end->_label) * 0.5F;
+  return {value, 0};
 }
 
 TreePrediction TreeRouter::predictClass() {
+  ivCounts = ivEnds.front()->_modelGrpCounts;
+  for (const TreeNode *end : std::span(ivEnds).subspan(1))
+    for (size_t group = 0; group < ivCounts.size(); ++group)  // those of a stored model may be anything
+      ivCounts[group] = static_cast<int32_t>(
+          std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
+
   const std::optional<int> group = ivGlobal.confidenceForClassOnly
                                        ? ivGlobal.gainsClassId
                                        : leastCostClass(ivCounts, ivGlobal.ivCostMatrix, ivCosts);

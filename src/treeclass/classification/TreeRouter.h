@@ -7,6 +7,8 @@
 // In another maker's tree predicates tell the child, and a record ends where one of them is unknown.
 #pragma once
 
+#include <unordered_map>
+
 #include "DataVector.h"
 #include "QRVDTreeClassifier.h"
 #include "TreeNode.h"
@@ -23,6 +25,7 @@ QRV_EXPORT TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &re
 
 class QRV_EXPORT TreeRouter {
 public:
+  // From the first record on, the tree and the settings stay as they are.
   TreeRouter(QRVDTreeClassifier &model, TreeGlobal &global) : ivModel(model), ivGlobal(global) {}
 
   // The record is counted in the distributions of the nodes that it passes and, when it has its class, in the
@@ -32,15 +35,18 @@ public:
 private:
   void classifyVector(const DataVector &record, bool update);
   void pass(TreeNode &node, const DataVector &record, bool update, bool isInDistributions) const;
-  void endAt(const TreeNode &node);
+  TreePrediction predict();
+  TreePrediction predictNumber() const;
   TreePrediction predictClass();
 
   QRVDTreeClassifier &ivModel;
   TreeGlobal &ivGlobal;
 
+  std::unordered_map<const TreeNode *, TreePrediction> ivPredictions;  // for records that end only there
+
   // Of the record that is on its way.
   std::vector<TreeNode *> ivSecondSides;  // that it has still to go down
-  std::vector<int32_t> ivCounts;          // of the nodes where it has ended, by class
-  std::optional<float> ivValue;           // their predictions, the later ones weighing more
+  std::vector<const TreeNode *> ivEnds;   // where it has ended
+  std::vector<int32_t> ivCounts;          // of those nodes, by class
   std::vector<double> ivCosts;            // of predicting each class
 };

@@ -5,7 +5,6 @@ short BF_GSClassifier::growDecisionTree() {
   nodes.push_back({BestSplit(*ivRoot, treeGlobal)});
   classList.assign(ivRoot->_points, &nodes.front());
   for (int level = 0; !nodes.empty(); ++level) {
-    constexpr int32_t distributionMessage = 8421;
     if (const short rc = growLevel(nodes); rc < 0) return rc;
     for (const LevelNode &each : nodes) expand(each.node(), treeGlobal);
     Level next;
@@ -34,7 +33,14 @@ short BF_GSClassifier::growLevel(Level &nodes) {
 short BF_GSClassifier::processAtt(int att, Level &nodes) {
   for (LevelNode &each : nodes)
     if (each.core) each.core->initializeEvaluation(each.best, *ivFeatures[att]);
+  short rc = _processAtt2(att);
+  for (LevelNode &each : nodes)
+    if (rc >= 0 && each.core) rc = each.core->finalizeEvaluation();
+  return rc;
+}
 
+// Shows each entry of the list to its node, and drops those of finished nodes.
+short BF_GSClassifier::_processAtt2(int att) {
   AttArray &list = *attLists[att];
   AttWriter kept;  // never ahead of the reader
   kept.start(list, 0);
@@ -50,9 +56,6 @@ short BF_GSClassifier::processAtt(int att, Level &nodes) {
   });
   if (rc >= 0) rc = kept.flush();
   list.shorten(kept.position());
-
-  for (LevelNode &each : nodes)
-    if (rc >= 0 && each.core) rc = each.core->finalizeEvaluation();
   return rc;
 }
 

@@ -21,8 +21,10 @@ short GlobalSortClassifier::distribute(float sampleFraction) {
   short rc = 0;
   for (bool isLast = false; rc >= 0 && !isLast;) {
     isLast = chunk.fill(rc, sampleFraction);
-    if (rc >= 0 && attLists[0]->size() + chunk.count() > INT32_MAX)
-      rc = ReportMemoryError(treeGlobal);  // no ids
+    const bool lacksRecordIds = attLists[0]->size() + chunk.count() > INT32_MAX;
+    if (rc >= 0 && lacksRecordIds) rc = ReportMemoryError(treeGlobal);
+    if (rc >= 0 && classFeature().size() > cvMaxClasses)
+      rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {"too many classes"});
     if (rc >= 0) rc = chunk.distribute(attLists);
   }
   return rc;

@@ -41,7 +41,6 @@ short SPRINTClassifier::growDepthFirst(Cores stack) {
 
 short SPRINTClassifier::grow(Cores &nodes, Cores &children) {
   const bool isEvaluated = treeGlobal.unified && nodes.front().node()._parent;
-  constexpr int32_t shortListMessage = 8416, distributionMessage = 8421;
   if (!isEvaluated && growLevel(nodes) < 0)
     return failed(shortListMessage, {"core initialization of SPRINTClassifier"});
   for (const SPRINTCore &core : nodes) expand(core.node(), treeGlobal);

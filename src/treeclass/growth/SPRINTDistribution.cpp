@@ -1,12 +1,6 @@
 // How the entries of the nodes that were split go over to their children.
 #include "SPRINTClassifier.h"
 
-namespace {
-
-constexpr int32_t shortListMessage = 8416;
-
-}  // namespace
-
 short SPRINTClassifier::updateLabels(Cores &nodes, Cores &children) {
   const auto distributeBy = [&](auto &probe) -> short {
     for (const SPRINTCore &core : nodes)

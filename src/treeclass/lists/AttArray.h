@@ -47,8 +47,8 @@ private:
 class QRV_EXPORT AttReader {
 public:
   explicit AttReader(const AttArray &list) : AttReader(list, list.size()) {}
-  AttReader(const AttArray &list, long end,
-            long blockSize = AttArray::BlockSize)  // nothing beyond end is read
+  // Nothing beyond the end is read.
+  AttReader(const AttArray &list, long end, long blockSize = AttArray::BlockSize)
       : ivList(list), ivEnd(end), ivBlockSize(blockSize) {}
 
   // The entries from a position on, at least one and at most count. They stay until the next call.

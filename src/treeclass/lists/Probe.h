@@ -15,6 +15,7 @@
 class BitProbe {
 public:
   explicit BitProbe(long size) : ivSize(std::max(size, 0L)), ivWords(ivSize / 64 + 1) {}
+  static const char *type() { return "BitProbe"; }
   static long requiredMemory(long size) { return size > 0 ? size / 8 + 21 : 0; }
 
   bool consider(int32_t rid, bool flag) {
@@ -38,6 +39,7 @@ private:
 class HashProbe {
 public:
   explicit HashProbe(long size) : ivRoom(std::max(size, 0L)), ivSlots(slotsFor(ivRoom), Empty) {}
+  static const char *type() { return "HashProbe"; }
   static long requiredMemory(long size) { return size > 0 ? 4 * slotsFor(size) + 20 : 0; }
 
   bool consider(int32_t rid, bool flag) {
@@ -52,9 +54,8 @@ public:
 
 private:
   static constexpr int32_t Empty = -1;
-  static long slotsFor(long size) {
-    return 1L << std::bit_width(static_cast<unsigned long>(size));
-  }  // one stays empty
+  // At least one stays empty.
+  static long slotsFor(long size) { return 1L << std::bit_width(static_cast<unsigned long>(size)); }
 
   // The slot of the id, or the empty one where it belongs. The ids of a node often follow each other: they are
   // scattered, or they would fill long rows of slots.

@@ -115,12 +115,50 @@ short expandLevel(TreeNode &top, int level, std::vector<TreeNode *> &children, T
   return isTooDeep ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8420) : short{0};
 }
 
+namespace {
+
+void traceDestruction(const char *step, const TreeNode &node) {
+  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "TreeNode::~TreeNode() " << step << " : " << &node);
+}
+
+// What the kernel traces when it gives up the nodes below the top.
+void traceEndOfChildren(const TreeNode &top) {
+  if (!QRVTrace::isEnabled(QRV_KERNEL, QRVTRC_ALL)) return;
+  const auto traceSlot = [](const char *step, const TreeNode &node) {
+    QRVTRACE(QRV_KERNEL, QRVTRC_ALL,
+             "TreeNode::deleteChildrenT() " << step << (node.isFirstChild() ? 0 : 1) << "]: " << &node);
+  };
+  const auto enter = [&](const TreeNode &node) {
+    if (&node != &top) {
+      traceSlot("delete _childrenT[", node);
+      traceDestruction("begin", node);
+    }
+    if (!node.isLeaf())
+      QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "TreeNode::deleteChildrenT() begin _numChildren: " << node.children());
+    return true;
+  };
+  const auto leave = [&](const TreeNode &node) {
+    if (!node.isLeaf()) QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "TreeNode::deleteChildrenT() end");
+    if (&node == &top) return;
+    traceDestruction("end  ", node);
+    traceSlot("null _children[", node);
+  };
+  qrvWalkTree(top, enter, leave);
+}
+
+}  // namespace
+
 void deleteChildrenT(TreeNode &node, TreeGlobal &global) {
-  if (node.isLeaf()) return;
-  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "TreeNode::deleteChildrenT() begin _numChildren: " << node.children());
+  traceEndOfChildren(node);
   global.memoryInUse -= node.countNodes() * bookedChildren(node);
   node.deleteChildren();
-  QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "TreeNode::deleteChildrenT() end");
+}
+
+void deleteRoot(std::unique_ptr<TreeNode> root, TreeGlobal &global) {
+  traceDestruction("begin", *root);
+  global.memoryInUse -= bookedNode(root->groups());
+  deleteChildrenT(*root, global);
+  traceDestruction("end  ", *root);
 }
 
 std::vector<TreeNode *> collectLeafNodes(TreeNode &top) {

@@ -8,6 +8,7 @@
 using TreeNode = QRVDTreeNodeCl;
 
 QRV_EXPORT std::unique_ptr<TreeNode> newRoot(int groups, int features, TreeGlobal &global);
+QRV_EXPORT void deleteRoot(std::unique_ptr<TreeNode> root, TreeGlobal &global);
 
 // ---- Records ----------------------------------------------------------------------------------------------
 
@@ -70,6 +71,6 @@ QRV_EXPORT void addElem(TreeNode &node, const QRVDTreeFeatures &features, std::s
 // What records have left in a whole subtree, as flat lists. Loading needs a subtree of the same shape.
 QRV_EXPORT QRVDTreeSavedDistributions saveDistr(const TreeNode &top);
 QRV_EXPORT void loadDistr(TreeNode &top, QRVDTreeSavedDistributions saved);
-QRV_EXPORT std::vector<int32_t> savePopn(
-    const TreeNode &top);  // of each node: points, those classified, counts
+// Likewise of each node its points, those classified, and its counts.
+QRV_EXPORT std::vector<int32_t> savePopn(const TreeNode &top);
 QRV_EXPORT void loadPopn(TreeNode &top, const std::vector<int32_t> &saved);

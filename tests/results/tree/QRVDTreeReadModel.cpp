@@ -115,7 +115,7 @@ TEST_F(TreeReader, NoDepthIsTooMuchButClassesCanBe) {
   ASSERT_EQ(read(replaced(foreignTree, "<Node score=\"yes\">", children + "<Node score='yes'>")), 0);
   EXPECT_EQ(model->ivRoot->countLeaves(), 30003);
 
-  for (int i = 0; i < QRVDTreeClassifier::cvMaxClassesRead; ++i)
+  for (int i = 0; i < QRVDTreeClassifier::cvMaxClasses; ++i)
     classes += "<ScoreDistribution value='" + std::to_string(i) + "'/>";
   EXPECT_EQ(read(replaced(foreignTree, "<True/>", classes)), -2);
   EXPECT_THAT(raised(), ElementsAre(8660));

@@ -60,6 +60,7 @@ TEST(RidProbe, HoldsWhatItHasRoomFor) {
   EXPECT_FALSE(table.consider(1, true));
   for (int32_t rid = -1; rid < 14; ++rid) EXPECT_EQ(table.probe(rid * 8), rid % 2 == 0) << rid;
 
-  EXPECT_TRUE(std::holds_alternative<HashProbe>(getRidProbe(5000, 1000000)));
-  EXPECT_TRUE(std::holds_alternative<BitProbe>(getRidProbe(10000, 1000000)));
+  const auto typeOf = [](const auto &probe) { return probe.type(); };
+  EXPECT_STREQ(std::visit(typeOf, getRidProbe(5000, 1000000)), "HashProbe");
+  EXPECT_STREQ(std::visit(typeOf, getRidProbe(10000, 1000000)), "BitProbe");
 }

@@ -1,3 +1,4 @@
+#include "kernelTrace.h"
 #include "treeclass/growing.h"
 
 using testing::ElementsAre;
@@ -49,4 +50,20 @@ TEST_F(KernelNode, SortsItsClassesBySize) {
   EXPECT_THAT(order, ElementsAre(1, 2, 0));
   EXPECT_EQ(sortGroupsAccSize(TreeNode(0, 0, nullptr), order), -2);
   EXPECT_THAT(raised(), ElementsAre(8621));
+}
+
+TEST_F(KernelNode, TracesItsEnd) {
+  fortyRecords();
+  ASSERT_EQ(grow("-growthDepth 2"), 0);
+  const KernelTrace trace(QRVTRC_ALL);
+  classifier.reset();
+  EXPECT_EQ(global->memoryInUse, 0);
+  std::vector<std::string> lines = trace.lines();
+  std::erase_if(lines, [](const std::string &line) { return !line.starts_with("TreeNode::"); });
+  const std::string begin = "TreeNode::~TreeNode() begin :", end = "TreeNode::~TreeNode() end   :";
+  const std::string children = "TreeNode::deleteChildrenT() ";
+  EXPECT_THAT(
+      lines, ElementsAre(begin, children + "begin _numChildren: 2", children + "delete _childrenT[0]:", begin,
+                         end, children + "null _children[0]:", children + "delete _childrenT[1]:", begin, end,
+                         children + "null _children[1]:", children + "end", end));
 }
