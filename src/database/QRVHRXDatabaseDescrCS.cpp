@@ -120,7 +120,7 @@ bool QRVHRXDatabaseDescrCS::DbTerminate() {
   bool committed = false;
   qrvCleanUp([&] { committed = commit(false); });
   qrvTraceStep(committed ? "COMMIT in DbTerminate successful executed." : "COMMIT in DbTerminate failed.");
-  return terminate(committed);
+  return terminate(committed) && committed;
 }
 
 bool QRVHRXDatabaseDescrCS::terminate(bool isUsable) {

@@ -35,7 +35,7 @@ public:
   // Each successful connect is to be followed by one terminate. What fails is raised as a message.
   bool DbConnect();
   // The last one ends the unit of work: a connection of its own is committed, or rolled back when the commit
-  // fails; the caller's work stays the caller's.
+  // fails, and the answer is false then. The caller's work stays the caller's.
   bool DbTerminate();
 
   // Runs a statement that has no result, while the connection is open. A warning of the server is passed over.

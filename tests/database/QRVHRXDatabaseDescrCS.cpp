@@ -1,6 +1,7 @@
 #include "QRVHRXDatabaseDescrCS.h"
 
 #include <pwd.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include "QRVBuffer.h"
@@ -12,6 +13,13 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
+
+static std::optional<uid_t> playedUser;
+
+// Takes the place of the system's own in this program.
+extern "C" uid_t getuid() noexcept {
+  return playedUser.value_or(syscall(SYS_getuid));
+}
 
 namespace {
 
@@ -34,6 +42,14 @@ TEST_F(DatabaseDescrTest, TakesTheLoginNameWhereTheTextNamesNoUser) {
   ASSERT_TRUE(own);
   EXPECT_EQ(own->userId(), getpwuid(getuid())->pw_name);
   EXPECT_TRUE(QRVDatabaseUse(*own));
+}
+
+TEST_F(DatabaseDescrTest, NeedsAUserWhereTheProcessHasNoLoginName) {
+  playedUser = 1'987'654'321;
+  EXPECT_TRUE(create("dbname D userid U end-of-database-setting"));
+  EXPECT_FALSE(create("dbname D end-of-database-setting"));
+  playedUser.reset();
+  EXPECT_THAT(currentError(), testing::AllOf(StartsWith("E 222: "), HasSubstr("HRX user unknown")));
 }
 
 TEST_F(DatabaseDescrTest, RefusesKeywordsThatAreMissingOrOutOfOrder) {
@@ -82,6 +98,23 @@ TEST_F(DatabaseDescrTest, RunsStatementsAndCommitsThemWithItsLastUser) {
   expectInOrder(trace.text(),
                 {"executeStmt begin.", "executeStmt end.", "executeStmt SQLExecDirect failed.",
                  "COMMIT in DbTerminate successful executed.", "executeStmt SQLAllocStmt failed."});
+}
+
+TEST_F(DatabaseDescrTest, WorkThatCannotBeCommittedIsUndoneAndNoSuccess) {
+  database.run("CREATE TABLE PARENT (A INTEGER PRIMARY KEY)");
+  database.run("CREATE TABLE CHILD (A INTEGER REFERENCES PARENT DEFERRABLE INITIALLY DEFERRED)");
+  QRVHRXDatabaseDescrCS own(file.c_str());
+  ASSERT_TRUE(own.DbConnect());
+  SQLSetConnectOption(own.getHdbc(), SQL_AUTOCOMMIT,
+                      SQL_AUTOCOMMIT_ON);  // the switch works between units only
+  EXPECT_TRUE(own.executeStmt("PRAGMA foreign_keys = ON"));
+  SQLSetConnectOption(own.getHdbc(), SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
+  EXPECT_TRUE(own.executeStmt("INSERT INTO CHILD VALUES (1)"));
+  EXPECT_FALSE(own.DbTerminate());
+  EXPECT_THAT(currentError(), StartsWith("E 2303: "));
+  EXPECT_THAT(rows("SELECT A FROM CHILD"), ElementsAre());
+  expectInOrder(trace.text(), {"COMMIT in DbTerminate failed.", "ROLLBACK in DbTerminate executed.",
+                               "DbTerminate end ivState=QRV_FAIL."});
 }
 
 TEST_F(DatabaseDescrTest, FailsWithAnErrorWhenTheServerCannotTellItsRelease) {
