@@ -38,8 +38,8 @@ const QRVSignature qrvDataRowAndModel = {"CCSID    : ", dataRowAndModel};
 
 // ---- The arguments ----------------------------------------------------------------------------------------
 
-QRVArguments::QRVArguments(const QRVSignature &signature, std::span<const void *const> values,
-                           const short *nulls)
+QRVCallArguments::QRVCallArguments(const QRVSignature &signature, std::span<const void *const> values,
+                                   const short *nulls)
     : ivCodePageLabel(signature.codePageLabel), ivValues(values), ivNulls(nulls) {
   size_t first = 0;
   for (const QRVParameterGroup &group : signature.groups) {
@@ -48,7 +48,7 @@ QRVArguments::QRVArguments(const QRVSignature &signature, std::span<const void *
   }
 }
 
-std::string_view QRVArguments::text(Role role, size_t index) const {
+std::string_view QRVCallArguments::text(Role role, size_t index) const {
   const void *argument = value(ivPlaces[role].first + index);
   if (!argument) return {};
   if (role == DOCUMENT) return static_cast<const QRVClob *>(argument)->view();
@@ -56,21 +56,21 @@ std::string_view QRVArguments::text(Role role, size_t index) const {
   return {bytes, role == CALL_ID ? strnlen(bytes, QRVCallId::Length) : std::strlen(bytes)};
 }
 
-QRVCallId QRVArguments::callId() const {
+QRVCallId QRVCallArguments::callId() const {
   if (!has(CALL_ID)) return {};
   return QRVCallId(static_cast<const unsigned char *>(value(ivPlaces[CALL_ID].first)));
 }
 
-std::string_view QRVArguments::documentText() const {
+std::string_view QRVCallArguments::documentText() const {
   return text(DOCUMENT, 0);
 }
 
-QRVLobLocator QRVArguments::row(Role role) const {
+QRVLobLocator QRVCallArguments::row(Role role) const {
   const auto part = [&](size_t index) { return QRVString(text(role, index)); };
   return {part(0), part(1), part(2), part(3)};
 }
 
-bool QRVArguments::check(const QRVString &codePage) const {
+bool QRVCallArguments::check(const QRVString &codePage) const {
   bool isComplete = true;
   for (size_t i = 0; i < ivValues.size(); ++i) {
     if (value(i)) continue;
@@ -94,7 +94,7 @@ bool QRVArguments::check(const QRVString &codePage) const {
 namespace {
 
 // Nothing when it cannot be read, which has been raised.
-std::optional<QRVString> readDocument(QRVStpManager &manager, const QRVArguments &arguments) {
+std::optional<QRVString> readDocument(QRVStpManager &manager, const QRVCallArguments &arguments) {
   if (arguments.has(DOCUMENT)) return QRVString(arguments.documentText());
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "readLOBIntoBuffer being executed ");
   const std::optional<std::string> bytes =
@@ -107,7 +107,7 @@ std::optional<QRVString> readDocument(QRVStpManager &manager, const QRVArguments
 
 }  // namespace
 
-int QRVTaskProcedure::run(const QRVArguments &arguments, const QRVServerBlock &server) const {
+int QRVTaskProcedure::run(const QRVCallArguments &arguments, const QRVServerBlock &server) const {
   const QRVProcedure procedure = {.entryPoint = entryPoint,
                                   .callName = callName,
                                   .callId = arguments.callId(),

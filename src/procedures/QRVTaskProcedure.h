@@ -42,12 +42,12 @@ extern const QRVSignature qrvDataTextAndModel, qrvDataRowAndModel;
 // ---- One call ---------------------------------------------------------------------------------------------
 
 // The arguments as the server passed them, by their roles. Making it takes no memory.
-class QRVArguments {
+class QRVCallArguments {
 public:
   using Role = QRVParameterGroup::Role;
 
   // The values stay the caller's.
-  QRVArguments(const QRVSignature &signature, std::span<const void *const> values, const short *nulls);
+  QRVCallArguments(const QRVSignature &signature, std::span<const void *const> values, const short *nulls);
 
   bool has(Role role) const { return ivPlaces[role].group != nullptr; }
   QRVCallId callId() const;
@@ -74,7 +74,7 @@ private:
 
 struct QRVTaskProcedure {
   // Makes a task of the document and has the manager run it.
-  using Work = void (*)(QRVStpManager &manager, const QRVString &document, const QRVArguments &arguments);
+  using Work = void (*)(QRVStpManager &manager, const QRVString &document, const QRVCallArguments &arguments);
 
   const char *entryPoint;
   const char *callName;  // as the error and progress tables show it
@@ -85,12 +85,12 @@ struct QRVTaskProcedure {
   bool tracesAnswerOfFailedRead = false;
 
   // Refuses missing arguments, fetches the document and does the work, all inside qrvRunProcedure.
-  int run(const QRVArguments &arguments, const QRVServerBlock &server) const;
+  int run(const QRVCallArguments &arguments, const QRVServerBlock &server) const;
 };
 
 // The work for a document that is the task.
 template <class Task>
-void qrvRunTask(QRVStpManager &manager, const QRVString &document, const QRVArguments &arguments) {
+void qrvRunTask(QRVStpManager &manager, const QRVString &document, const QRVCallArguments &arguments) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Creating a new task object...");
   short rc = 0;
   Task task(rc, manager, document, *manager.getDatabaseDescr());

@@ -29,7 +29,7 @@ bool isUsable(QRVDMMiningData &data) {
 }
 
 // The two procedures differ in the words of their traces.
-void testInputModel(QRVStpManager &manager, const QRVString &document, const QRVArguments &arguments) {
+void testInputModel(QRVStpManager &manager, const QRVString &document, const QRVCallArguments &arguments) {
   const bool isFromRow = arguments.has(QRVParameterGroup::DOCUMENT_ROW);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            (isFromRow ? "Creating a new QRVDMMiningData object..." : "Creating a new task object..."));
