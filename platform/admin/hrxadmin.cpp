@@ -4,9 +4,9 @@
 #include <cstring>
 
 void sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status) {
-  // A fifth of the seconds that one field of one record takes. With it the time of a clustering is foretold within a
-  // factor of about three, and rather too long than too short.
-  constexpr float processorSpeed = 2e-9f;
+  // A fifth of the seconds that one field of one record takes. With it the time of a clustering is foretold rather
+  // too long than too short.
+  constexpr float processorSpeed = 1.6e-8f;
   constexpr int32_t unknownToken = -1;
 
   *status = {};

@@ -76,8 +76,10 @@ std::vector<QRVDNormalizedField> QRVSSegmentationModel::calculateCenterFields() 
     if (usage != QRV_ACTIVE) continue;
     if (field->isNumeric()) {
       const std::vector<double> values = static_cast<const QRVNumericField *>(field)->getAllRealValues();
-      const auto [minimum, maximum] = std::ranges::minmax_element(values);
-      values.empty() ? addRange(*field, 0, 0) : addRange(*field, *minimum, *maximum);
+      if (values.empty())
+        addRange(*field, 0, 0);
+      else
+        addRange(*field, std::ranges::min(values), std::ranges::max(values));
     } else {
       for (QRVString &category : field->getAllStringValues()) centers.push_back({field, std::move(category)});
     }

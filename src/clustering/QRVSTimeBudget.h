@@ -63,9 +63,11 @@ private:
   double secondsPerRecord(const QRVSWork &work, double elapsed) const;
   long samplePercent(double predicted) const;
 
-  QRVTimer ivTimer;                 // since the build began
-  long ivDesiredExecTime;           // seconds
-  double ivMinPercData;             // a smaller sample says too little
-  double ivCpuSpeed = 1e-6;         // seconds for a work unit
-  double ivFieldSegmentCost = 2.0;  // work units; a guess until it is measured
+  QRVTimer ivTimer;          // since the build began
+  long ivDesiredExecTime;    // seconds
+  double ivMinPercData;      // a smaller sample says too little
+  double ivCpuSpeed = 1e-6;  // seconds for a work unit, unless the server knows better
+  // In work units, until the first pass has measured it. It is so small because many segments vote at once. With a
+  // larger one, no speed foretells both a build with few segments and one with many.
+  double ivFieldSegmentCost = 0.05;
 };

@@ -99,8 +99,7 @@ std::string readDataFromBuffer(std::string bytes) {
 // model belongs to the code page of the call.
 template <class Read>
 std::unique_ptr<QRVHeadedModel> readIn(const QRVString &encoding, Read read) {
-  const bool isSystem =
-      ucnv_compareNames(encoding.c_str(), "system") == 0;  // whatever the case of the letters
+  const bool isSystem = ucnv_compareNames(encoding.c_str(), "system") == 0;  // in either case
   QRVConverter converter = QRVDMError::createConverter(isSystem ? QRVString() : encoding, false);
   if (!converter) {
     fail(1803, {encoding});

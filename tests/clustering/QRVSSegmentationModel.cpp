@@ -12,6 +12,15 @@ using testing::HasSubstr;
 
 namespace {
 
+// Records whose source fails when so many have been asked for, in all passes together.
+struct BrittleRecords : Records {
+  bool getNextRecord() override {
+    if (readsLeft-- == 0) ivState = FAILED;
+    return Records::getNextRecord();
+  }
+  long readsLeft = -1;  // never
+};
+
 // One build over records that stand in the test, a text for each record: "m|clerk|".
 class Clustering {
 public:
@@ -50,7 +59,7 @@ public:
     return text.str();
   }
 
-  Records data;
+  BrittleRecords data;
   std::vector<QRVClusteringFieldSettings> fields;
   QRVSSettings settings;
   QRVDClusteringResult result;
@@ -117,8 +126,8 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   EXPECT_EQ(again.str(), text.str());
   EXPECT_EQ(read.getNbOfPasses(), 1);  // the final one does not count
 
-  std::vector<std::string>
-      phases;  // a status is fifteen lines, the phase is the first and the message the sixth
+  // A status is fifteen lines; the phase is the first and the message the sixth.
+  std::vector<std::string> phases;
   std::string passes;
   std::istringstream progress(contentOf(progressFile));
   std::string line;
@@ -232,6 +241,17 @@ TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
   }
 }
 
+TEST_F(SegmentationModelTest, AClusterThatLosesAllItsMembersIsRemoved) {
+  Clustering clustering({{"A", QRV_CATEGORICAL}, {"B", QRV_CATEGORICAL}, {"C", QRV_CATEGORICAL}});
+  clustering.append("b|x|p b|y|q a|y|p b|y|p b|y|p b|y|p b|y|p");
+  clustering.settings.desiredExecTime = 1;
+  const std::string progressFile = folder / "progress";
+  QRVMsg::getInstance()->iinitStatus(progressFile);
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_THAT(contentOf(progressFile), HasSubstr("\n3072\n"));
+  EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION).front()->name, "1");
+}
+
 TEST_F(SegmentationModelTest, GivenSimilaritiesOfNumbersReplaceThoseOfTheirDistance) {
   Clustering clustering({{"FLOOR", QRV_DISCRETE_NUMERIC}});
   clustering.append("0 9 1 0 9 1");
@@ -292,6 +312,38 @@ TEST_F(SegmentationModelTest, AModelHoldsOnlyFiniteNumbers) {
   }
 }
 
+TEST_F(SegmentationModelTest, WarnsOfASettingThatItCannotUseAndGoesOnWithoutIt) {
+  const auto summary = [](const std::function<void(Clustering &)> &change) {
+    Clustering clustering({{"AGE", QRV_CONTINUOUS}, {"SEX", QRV_CATEGORICAL}});
+    clustering.append("20|m 20|f 22|m 60|f 60|f 25|m 62|m 58|f");
+    change(clustering);
+    EXPECT_EQ(clustering.build(), 0);
+    return clustering.summary();
+  };
+  const std::string expected = summary([](Clustering &) {});
+  const std::pair<int32_t, std::function<void(Clustering &)>> cases[] = {
+      {3107, [](Clustering &each) { each.fields[0].similarityScale = -1; }},
+      {3107, [](Clustering &each) { each.fields[0].similarityScale = HUGE_VAL; }},
+      {3108, [](Clustering &each) { each.fields[1].similarityScale = 5; }},
+      {3142, [](Clustering &each) { each.settings.similarityThreshold = 1.5; }},
+  };
+  for (const auto &[warning, change] : cases) {
+    QRVMsg::getInstance()->iresetMessage();
+    EXPECT_EQ(summary(change), expected) << warning;
+    EXPECT_EQ(currentError(), warning);
+  }
+}
+
+TEST_F(SegmentationModelTest, WarnsOfAnActiveFieldWithoutSpreadOrWithVeryManyValues) {
+  Clustering clustering({{"YEAR", QRV_DISCRETE_NUMERIC}, {"NAME", QRV_CATEGORICAL}});
+  for (int i = 0; i <= 1000; ++i) clustering.append(("1912|n" + std::to_string(i)).c_str());
+  clustering.fields[1].field->setMaxNbOfDiscreteValues(2000);
+  for (QRVClusteringFieldSettings &settings : clustering.fields) settings.usageGiven = true;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.result.getClusteringField(*clustering.fields[0].field).distanceUnit, 0.001);
+  EXPECT_THAT(errors(), testing::AllOf(HasSubstr("W 3106: "), HasSubstr("W 3146: ")));
+}
+
 TEST_F(SegmentationModelTest, TracesItsSteps) {
   const TraceFile trace(folder);
   Clustering clustering({{"KIDS", QRV_DISCRETE_NUMERIC}, {"SEX", QRV_CATEGORICAL}});
@@ -304,7 +356,7 @@ TEST_F(SegmentationModelTest, TracesItsSteps) {
   size_t place = 0;
   for (const char *line :
        {"MDL::ctor - read parameters from parameter class done", "STARTING after",
-        "   + trainTime = 1.2e-06\n", "STATISTICS after", "   + statTime = 0\n",
+        "   + trainTime = 8.64e-07\n", "STATISTICS after", "   + statTime = 0\n",
         "MDL::ctor - after calculateValueWeights rc=1", "MDL::ctor - after constructGlobalSegment rc=1",
         "create new segment 1 after reading record 2\n", "calcMinPercOfMovedRecords => 1\n",
         "SEGMENTATION after", "   + trainTime = 0\n", "calcMinPercOfMovedRecords => 0\n",
@@ -350,6 +402,7 @@ TEST_F(SegmentationModelTest, RecordsWithoutActiveValuesJoinNoCluster) {
   clustering.fields[1].usage = QRV_SUPPLEMENTARY;
   ASSERT_EQ(clustering.build(), 0);
   EXPECT_EQ(clustering.summary(), "2 2 1.000000");
+  EXPECT_THAT(errors(), HasSubstr("W 3135: "));
   EXPECT_EQ(currentError(), 3184);
 }
 
@@ -363,6 +416,18 @@ TEST_F(SegmentationModelTest, DataWithoutRecordsOrDifferencesIsRefused) {
   constant.append("m m m");
   EXPECT_LT(constant.build(), 0);
   EXPECT_EQ(currentError(), 3183);
+}
+
+// Each of the three passes asks for three records, and once more for their end.
+TEST_F(SegmentationModelTest, DataThatBreaksOffInAnyPassEndsTheBuild) {
+  for (long reads = 0; reads < 12; ++reads) {
+    QRVMsg::getInstance()->iresetMessage();
+    Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+    clustering.append("m f m");
+    clustering.data.readsLeft = reads;
+    EXPECT_EQ(clustering.build(), QRV_ERROR) << reads;
+    EXPECT_EQ(currentError(), 3102) << reads;
+  }
 }
 
 TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {

@@ -39,6 +39,16 @@ TEST(TimeBudget, ReadsASampleWhenThereIsNoTimeForAll) {
   EXPECT_LT(answer.samplePercent, 100);
 }
 
+// A million records take two seconds with two segments, and fifteen with three hundred.
+TEST(TimeBudget, TheFirstEstimateHoldsForFewSegmentsAndForMany) {
+  QRVSWork many = work(), few = work();
+  many.expectedSegments = 212;
+  EXPECT_EQ(QRVSTimeBudget(1, 100).calcExecTimeIsEnough(QRVS_STARTING, many, 0).rc, 0);
+  few.expectedSegments = 1;
+  few.records = 60'000'000;
+  EXPECT_LE(QRVSTimeBudget(1, 1).calcExecTimeIsEnough(QRVS_STARTING, few, 0).samplePercent, 50);
+}
+
 TEST(TimeBudget, AllowsPassesAsLongAsTheFinalOneIsInTime) {
   QRVSTimeBudget budget(1, 100);
   const auto morePasses = [&](double elapsed) {
