@@ -174,11 +174,14 @@ void QRVContinuousStatistics::updateNumberOfHistoBuckets(long number) {
 // ---- Results ----------------------------------------------------------------------------------------------
 
 double QRVContinuousStatistics::getMean() const {
-  return ivTotals.validValues > 0 ? ivOrigin + ivTotals.valuesSum / ivTotals.validValues : 0;
+  if (ivTotals.validValues < 1) return 0;
+  if (ivTotals == ivStated.totals) return ivStated.mean;
+  return ivOrigin + ivTotals.valuesSum / ivTotals.validValues;
 }
 
 double QRVContinuousStatistics::getVariance() const {
   if (ivTotals.validValues < 2) return 0;
+  if (ivTotals == ivStated.totals) return ivStated.variance;
   const double meanDistance = ivTotals.valuesSum / ivTotals.validValues;
   return std::max(0.0,
                   (ivTotals.squaresSum - meanDistance * ivTotals.valuesSum) / (ivTotals.validValues - 1));

@@ -93,6 +93,7 @@ public:
     long records = 0, validValues = 0;
     double minimum = 0, maximum = 0;  // of the valid values, 0 without any
     double valuesSum = 0, squaresSum = 0;
+    bool operator==(const Totals &) const = default;
   };
   struct Stored {
     Totals totals;
@@ -111,6 +112,9 @@ public:
   // Takes the number of records and the three lists as they are, without a check; all else stays.
   void setBuckets(long records, std::span<const long> frequencies, std::span<const double> valuesSums,
                   std::span<const double> squaresSums);
+  // Stored sums are rounded, and may have lost the variance in that. These two stand in for what the sums give,
+  // until the totals change.
+  void setMeanAndVariance(double mean, double variance) { ivStated = {ivTotals, mean, variance}; }
 
   // Adds what was counted of other records. After a second pass that is the buckets only: both know the totals
   // of all records by then.
@@ -138,6 +142,10 @@ private:
   Totals ivTotals;
   double ivOrigin = 0;
   long ivRecords2 = 0;  // of the second pass
+  struct {
+    Totals totals;  // for which they hold
+    double mean = 0, variance = 0;
+  } ivStated;
 
   bool ivFreqInFirstPass = false;
   bool ivIsProvisional = false;  // the limits come from the first part of the data

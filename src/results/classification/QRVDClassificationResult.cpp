@@ -1,7 +1,7 @@
 #include "QRVDClassificationResult.h"
 
+#include "QRVDMessages.h"
 #include "QRVDTreeClassifier.h"
-#include "QRVMsg.h"
 
 QRVDClassificationResult::QRVDClassificationResult(QRV_ResultType type) : QRVDBasicDescrStatsResult(type) {}
 
@@ -27,26 +27,24 @@ bool QRVDClassificationResult::enterLabel(const QRVString &label) {
 }
 
 short QRVDClassificationResult::setLabels(const std::vector<QRVString> &labels) {
-  if (ivLabelTable) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2039, {getName()});
+  if (ivLabelTable) return qrvRefuse(2039, {getName()});
   ivLabelTable.emplace(QRVHashTable::TEXTS);
   for (const QRVString &label : labels) enterLabel(label);
-  if (ivLabels.size() < labels.size())
-    return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2042, {getName()});
+  if (ivLabels.size() < labels.size()) return qrvWarn(2042, {getName()});
   return 0;
 }
 
 short QRVDClassificationResult::addLabel(const QRVString &label) {
-  if (!enterLabel(label)) return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2042, {getName()});
+  if (!enterLabel(label)) return qrvWarn(2042, {getName()});
   return 0;
 }
 
 // ---- Confusion counts -------------------------------------------------------------------------------------
 
 short QRVDClassificationResult::updatePrediction(long actual, long predicted) {
-  if (!ivLabelTable) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2046, {getName()});
+  if (!ivLabelTable) return qrvRefuse(2046, {getName()});
   for (const long index : {actual, predicted})
-    if (index < 0 || index >= std::ssize(ivLabels))
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2047, {index, getName()});
+    if (index < 0 || index >= std::ssize(ivLabels)) return qrvRefuse(2047, {index, getName()});
   std::optional<QRVArray<long>> &row = ivPredictions[actual];
   if (!row) row.emplace();
   row->replaceAtPosition(predicted, row->get(predicted) + 1);
@@ -54,10 +52,10 @@ short QRVDClassificationResult::updatePrediction(long actual, long predicted) {
 }
 
 short QRVDClassificationResult::setPredictions(const QRVString &label, const QRVArray<long> *counts) {
-  if (label.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2041, {getName()});
-  if (!ivLabelTable) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2046, {getName()});
+  if (label.isEmpty()) return qrvRefuse(2041, {getName()});
+  if (!ivLabelTable) return qrvRefuse(2046, {getName()});
   const long index = ivLabelTable->lookup(label.view());
-  if (index < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2040, {label, getName()});
+  if (index < 0) return qrvRefuse(2040, {label, getName()});
   ivPredictions[index] = counts ? std::optional(*counts) : std::nullopt;
   return 0;
 }
@@ -75,8 +73,7 @@ long QRVDClassificationResult::getCount(long actual, long predicted) const {
 short QRVDClassificationResult::setSensitivity(std::vector<QRVString> names, std::vector<double> values) {
   ivFieldNames.clear();
   ivSensitivity.clear();
-  if (std::ranges::any_of(names, &QRVString::isEmpty))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2065);
+  if (std::ranges::any_of(names, &QRVString::isEmpty)) return qrvRefuse(2065);
   ivFieldNames = std::move(names);
   ivSensitivity = std::move(values);
   return 0;
@@ -86,36 +83,4 @@ short QRVDClassificationResult::setSensitivity(std::vector<QRVString> names, std
 
 void QRVDClassificationResult::setTreeClassifier(std::unique_ptr<QRVDTreeClassifier> classifier) {
   ivTreeClassifier = std::move(classifier);
-}
-
-short QRVDClassificationResult::saveResults(QRVUXMLostream &out) const {
-  return writeDocument(out, {.withSettings = false});
-}
-
-short QRVDClassificationResult::writeModelElement(QRVUXMLostream &out) const {
-  const QRV_ResultType type = getResultType();
-  if (type == QRV_TREE_CLASSIFICATION || type == QRV_TREE_CLASSIFICATION_TEST) return writeTreeModel(out);
-  constexpr int NeuralTypes = 3;  // for training, test and application: they have no element of their own
-  if (type < QRV_NEURAL_CLASSIFICATION || type >= QRV_NEURAL_CLASSIFICATION + NeuralTypes) return 0;
-  writeMiningSchema(out);
-  return writeModelStats(out);
-}
-
-short QRVDClassificationResult::writeTreeModel(QRVUXMLostream &out) const {
-  if (!ivTreeClassifier || !ivTreeClassifier->ivRoot) return -2;
-  const QRVDTreeClassifier &model = *ivTreeClassifier;
-  out.startElem("TreeModel");
-  out.writeAttr("modelName", getName().view());
-  out.writeAttr("functionName", "classification");
-  out.writeAttr("splitCharacteristic", "binarySplit");
-  if (model.ivGlobal->ivMode == QRV_TEST_MODE || model.ivGlobal->ivUseValidationData)
-    out.writeAttr("x-type", "validation");
-  out.writeAttr("x-costRate", ivCostRate);
-  model.writeTreeModelExtXML(out);
-  if (out.hasFailed()) return -2;
-  model.writeMiningSchemaXML(out);
-  model.ivRoot->writeModelStatsXML(out, model);
-  if (const short rc = model.ivRoot->saveNodeXML(out, model); rc < 0) return rc;
-  out.endElem("TreeModel");
-  return 0;
 }

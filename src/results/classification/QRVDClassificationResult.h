@@ -45,7 +45,7 @@ public:
   const std::vector<QRVString> &getFieldNames() const { return ivFieldNames; }
   const std::vector<double> &getSensitivity() const { return ivSensitivity; }
 
-  // ---- The model ------------------------------------------------------------------------------------------
+  // ---- The model, and its PMML (QRVDClassificationResultXML.cpp) ------------------------------------------
   void setTreeClassifier(std::unique_ptr<QRVDTreeClassifier> classifier);
   const QRVDTreeClassifier *getTreeClassifier() const { return ivTreeClassifier.get(); }
   // Returns -2 for a tree classification without its tree.

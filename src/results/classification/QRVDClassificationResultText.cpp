@@ -22,10 +22,10 @@
 //   1                      a clustering follows, whose fields are the result's; or 0
 #include "QRVDClassificationResult.h"
 #include "QRVDClusteringResult.h"
+#include "QRVDMessages.h"
 #include "QRVDResultFile.h"
 #include "QRVDTextStream.h"
 #include "QRVDTreeClassifier.h"
-#include "QRVMsg.h"
 
 namespace {
 

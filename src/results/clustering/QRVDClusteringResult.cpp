@@ -1,6 +1,6 @@
 #include "QRVDClusteringResult.h"
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 QRVDClusteringResult::QRVDClusteringResult() : QRVDBasicDescrStatsResult(QRV_DEMOGRAPHIC_CLUSTERING) {
   setVersionNumber(cvApplicationVersion);
@@ -30,7 +30,7 @@ QRVDKeyFigures QRVDClusteringResult::getKeyFigures() const {
 }
 
 short QRVDClusteringResult::setNbOfPasses(long passes) {
-  if (passes <= 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2079, {passes, getName()});
+  if (passes <= 0) return qrvRefuse(2079, {passes, getName()});
   ivNbOfPasses = passes;
   return 0;
 }
@@ -76,10 +76,9 @@ void QRVDClusteringResult::removeEmptyClusters() {
 }
 
 short QRVDClusteringResult::setClusterSimilarities(const QRVDMatrix<double> &similarities) {
-  if (!similarities.isSymmetric()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2080, {getName()});
+  if (!similarities.isSymmetric()) return qrvRefuse(2080, {getName()});
   const long rows = similarities.getNbRows(), clusters = std::ssize(ivForVisualization);
-  if (rows < clusters)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2081, {rows, getName(), clusters});
+  if (rows < clusters) return qrvRefuse(2081, {rows, getName(), clusters});
   ivClusterSimilarities = similarities;
   return 0;
 }

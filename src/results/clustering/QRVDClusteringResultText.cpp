@@ -17,9 +17,9 @@
 //
 // The versions 1.0 and 1.1 have no common header, and behind the statistics only the score of each cluster.
 #include "QRVDClusteringResult.h"
+#include "QRVDMessages.h"
 #include "QRVDTextStream.h"
 #include "QRVMatrix.h"
-#include "QRVMsg.h"
 
 std::istream &operator>>(std::istream &in, QRV_WeightingType &type) {
   int number = 0;
@@ -124,7 +124,7 @@ short QRVDClusteringResult::saveResultsV6(std::ostream &stream) const {
 
 short QRVDClusteringResult::save() const {
   // A document has no place for samples, and the file may hold their only copy.
-  if (hasEmbeddedData()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2023, {getResultFile()});
+  if (hasEmbeddedData()) return qrvRefuse(2023, {getResultFile()});
   return replaceResultFile([this](std::ostream &text) {
     QRVUXMLostream out(text);
     return saveResults(out);

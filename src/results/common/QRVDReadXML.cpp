@@ -2,8 +2,6 @@
 
 #include <ostream>
 
-#include "QRVMsg.h"
-
 short XWrongType(short severity, const DOM_Element &found, const char *expected) {
   const QRVString name = found ? QRVString(QRVUTF16ptr{found.getNodeName()}) : "NULL";
   return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2530, {expected, name});
@@ -20,12 +18,6 @@ DOM_NodeList qrvElementChildren(const DOM_Node &node) {
   return children;
 }
 
-DOM_Element qrvChildOf(const QRVDOMDocument &document, const DOM_Element &parent, const char *name) {
-  DOM_Element child;
-  document.getFirstElementChildWithName(parent, name, child);
-  return child;
-}
-
 DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name) {
   const DOMString wanted = document.QRVStringToDOMString(name);
   DOM_Element section;
@@ -36,7 +28,7 @@ DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name
     if (element.getNodeName() == u"Extension") continue;
     if (element.getNodeName() == wanted) {
       if (section) {
-        QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2498, {name});
+        qrvRefuse(2498, {name});
         break;
       }
       section = element;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ int32_t messageForContinuous(const QRVNumericField &field) {
 QRVDResult::~QRVDResult() = default;
 
 short QRVDResult::updateResultFile(const QRVString &fileName) {
-  if (fileName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  if (fileName.isEmpty()) return qrvRefuse(2024);
   ivResultFile = fileName;
   return 0;
 }
@@ -45,21 +45,19 @@ short QRVDResult::loadResults(const QRVDMemData &, const QRVLangContext *) {
 }
 
 short QRVDResult::exceptionMessageNL(const QRVString &text) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
+  return qrvRefuse(2213, {text});
 }
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
 short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields) {
-  if (ivInitialized) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2115, {ivName});
-  if (discreteFields.empty() && continuousFields.empty())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2068, {ivName});
+  if (ivInitialized) return qrvRefuse(2115, {ivName});
+  if (discreteFields.empty() && continuousFields.empty()) return qrvRefuse(2068, {ivName});
 
   const auto check = [this](const auto &fields, auto messageFor) {
     short rc = 0;
     for (const auto &[field, usage] : fields)
-      if (const int32_t message = messageFor(*field))
-        rc = QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, {ivName, field->getName()});
+      if (const int32_t message = messageFor(*field)) rc = qrvRefuse(message, {ivName, field->getName()});
     return rc;
   };
   if (const short rc = check(discreteFields, messageForDiscrete)) return rc;
@@ -79,7 +77,7 @@ std::vector<QRVDUsedField<QRVField>> QRVDResult::getFields() const {
 
 bool QRVDResult::basicStatsComplete(bool report) const {
   const auto lacking = [&](const QRVField &field) {
-    if (report) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2025, {ivName, field.getName()});
+    if (report) qrvRefuse(2025, {ivName, field.getName()});
     return false;
   };
   for (const auto &[field, usage] : ivDiscreteFields)

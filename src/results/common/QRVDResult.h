@@ -127,7 +127,7 @@ public:
   // Reads a document into the result. The context may be null. A kind of result without a reader refuses.
   virtual short loadResults(const QRVDMemData &data, const QRVLangContext *context);
 
-  // ---- The sections that all documents share, in the order in which to read them (QRVDReadResult.cpp) ------
+  // ---- The sections that all documents share, in the order in which to read them --------------------------
   // Each is given its element, and refuses a null or another one. QRVDReadXML.h tells the rules of readers.
   short readPMMLHeader(const QRVDOMDocument &document, const DOM_Node &header);
   // Returns 1 for a null element, and unless the document is an own one of PMML 2.0 that holds its task.
@@ -170,7 +170,7 @@ protected:
   short takeFieldsOf(QRVDResult &other);
   void resetFields();  // forgets all fields; its own ones end
 
-  // ---- The sections of a document (QRVDResultXML.cpp) -----------------------------------------------------
+  // ---- The sections of a document (QRVDResultXML.cpp tells their files) -----------------------------------
   // In what the documents of the kinds of results differ, apart from their model element.
   struct DocumentForm {
     double applicationVersion = cvApplicationVersion;

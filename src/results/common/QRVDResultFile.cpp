@@ -3,7 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName, QRVDOldContent oldContent) {
   // A stream cannot be told the permissions of a new file.

@@ -7,8 +7,13 @@
 //   or of each bucket            and two more, with the sums of its values and of their squares
 #pragma once
 
+#include <limits>
+
+#include "QRVDOMDocument.h"
 #include "QRVNumericField.h"
 #include "QRVUXMLostream.h"
+
+// ---- Writing ----------------------------------------------------------------------------------------------
 
 void writeAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics);
 void writeAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
@@ -16,3 +21,25 @@ void writeAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &stati
 // At least so many frequencies: those of values that do not occur are 0.
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics, long nbValues);
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
+
+void writeInterval(QRVUXMLostream &out, std::optional<double> left, std::optional<double> right);
+
+// ---- Reading ----------------------------------------------------------------------------------------------
+// What is wrong with an element is raised, and that part is left out of the statistics.
+
+// Of a UnivariateStats element.
+QRV_EXPORT QRVDiscreteStatistics readUnivariateStatsDiscr(const QRVDOMDocument &document,
+                                                          const DOM_Element &element, const QRVField &field);
+QRV_EXPORT QRVContinuousStatistics readUnivariateStatsCont(const QRVDOMDocument &document,
+                                                           const DOM_Element &element, const QRVField &field);
+// Of a PartitionFieldStats element. A histogram has the buckets of the whole, that of all records.
+QRV_EXPORT QRVDiscreteStatistics readPartitionStatsDiscr(const QRVDOMDocument &document,
+                                                         const DOM_Element &element, const QRVField &field);
+QRV_EXPORT QRVContinuousStatistics readPartitionStatsCont(const QRVDOMDocument &document,
+                                                          const DOM_Element &element, const QRVField &field,
+                                                          const QRVContinuousStatistics &whole);
+
+inline constexpr double QRV_ABSENT_MARGIN = std::numeric_limits<double>::min();
+// Sets both margins, also when it returns -2 for an Interval without closure.
+QRV_EXPORT short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, double &left,
+                              double &right);

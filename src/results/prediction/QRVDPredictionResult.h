@@ -100,7 +100,7 @@ public:
   void setNbOfPasses(long passes) { ivNbOfPasses = passes; }
 
   // ---- PMML (QRVDPredictionResultXML.cpp) -----------------------------------------------------------------
-  // What a reader misses in a document is -2 without a message; what it has read by then stays.
+  // QRVDReadXML.h tells the rules of the readers.
   using QRVDBasicDescrStatsResult::loadResults;
   using QRVDBasicDescrStatsResult::saveResults;
   short saveResults(QRVUXMLostream &out) const override;

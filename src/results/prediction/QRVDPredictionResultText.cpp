@@ -20,10 +20,10 @@
 // Version 1.0 has no common header. Its keyword is followed by a clustering of version 1, whose scores are the
 // accuracies of the regions, and then for each region by type, weight, parent and the three lists.
 #include "QRVDClusteringResult.h"
+#include "QRVDMessages.h"
 #include "QRVDPredictionResult.h"
 #include "QRVDResultFile.h"
 #include "QRVDTextStream.h"
-#include "QRVMsg.h"
 
 namespace {
 

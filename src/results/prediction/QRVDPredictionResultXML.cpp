@@ -19,7 +19,6 @@
 #include "QRVDPredictionResult.h"
 #include "QRVDReadXML.h"
 #include "QRVDResultFile.h"
-#include "QRVMsg.h"
 
 namespace {
 
@@ -52,23 +51,35 @@ int positionOf(const QRVString &name) {
   return number == 1 ? 0 : number % 2 == 0 ? 1 : 2;
 }
 
-// The items of the Array in an element; nothing when they are not there.
+short refuseAttribute(const QRVDOMDocument &document, const DOM_Element &element, const char *name) {
+  return qrvRefuse(2531, {name, document.DOMStringToQRVString(element.getNodeName())});
+}
+
 template <class T>
-std::optional<std::vector<T>> arrayIn(const QRVDOMDocument &document, const DOM_Element &element) {
-  std::unique_ptr<QRVArray<T>> array;
-  if (document.getContentArray(qrvChildOf(document, element, "Array"), array, T()) < 0) return std::nullopt;
-  return std::vector<T>(array->begin(), array->end());
+short requireAttribute(const QRVDOMDocument &document, const DOM_Element &element, const char *name,
+                       T &value) {
+  return document.getAttributeValue(element, name, value) < 0 ? refuseAttribute(document, element, name) : 0;
+}
+
+// The items of the Array in an element of that name. Nothing when they are not there, which has been raised.
+template <class T>
+std::optional<std::vector<T>> requireArray(const QRVDOMDocument &document, const DOM_Element &element,
+                                           const char *name) {
+  const DOM_Element array = getFirstElementChildNamed(u"Array", element);
+  std::optional<std::vector<T>> items = qrvReadArray<T>(document, array);
+  if (!array)
+    XWrongType(QRV_ERROR, array, element ? "Array" : name);
+  else if (!items)
+    qrvRefuse(2537, {nullptr, name});
+  return items;
 }
 
 // Adds the region with the name that the element gives it, and the statistics of the Partition in it.
 short addWithPartition(QRVDPredictionResult &result, const QRVDOMDocument &document,
                        const DOM_Element &element, QRVDRegion region) {
-  QRVString name;
-  const DOM_Element partition = qrvChildOf(document, element, "Partition");
-  if (document.getAttributeValue(element, "name", name) < 0 || !partition) return QRV_ERROR;
-  if (const short rc = result.readPartitionXML(document, partition, region); rc < 0) return rc;
-  region.name = name;
-  return result.addRegion(std::move(region));
+  short rc = result.readPartitionXML(document, getFirstElementChildNamed(u"Partition", element), region);
+  if (rc >= 0) rc = requireAttribute(document, element, "name", region.name);
+  return rc < 0 ? rc : result.addRegion(std::move(region));
 }
 
 }  // namespace
@@ -113,16 +124,14 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
   setResultType(QRV_RBF_PREDICTION);
 
   const DOM_Element model = document.getUniqueElementByTagName("RBFModel");
-  if (!model) return QRV_ERROR;
-  QRVString name;
-  document.getAttributeValue(model, "modelName", name);
-  updateName(name);
+  if (!model) return XWrongType(QRV_ERROR, model, "RBFModel");
+  updateName(getAttributeText(model, u"modelName", document));
   if (document.getAttributeValue(model, "meanPredictedValue", ivMeanOfPredictedField) < 0)
     ivMeanOfPredictedField = 0;
   if (rc = readRegionsXML(document); rc < 0) return rc;
 
   if (const DOM_Element element = document.getUniqueElementByTagName("categoricalPredictedValues")) {
-    std::optional<std::vector<QRVString>> values = arrayIn<QRVString>(document, element);
+    auto values = requireArray<QRVString>(document, element, "categoricalPredictedValues");
     if (!values) return QRV_ERROR;
     ivPredictedValues = std::move(*values);
   }
@@ -181,22 +190,22 @@ short QRVDPredictionResult::readRegionsXML(const QRVDOMDocument &document) {
   const DOM_NodeList elements = document.getDOMDocumentElement().getElementsByTagName(u"Region");
   for (const DOM_Element &element : elements) {
     QRVDRegion region;
-    QRVString typeWord;
-    document.getAttributeValue(element, "type", typeWord);
+    const QRVString typeWord = getAttributeText(element, u"type", document);
     for (const auto &[type, word] : cvRegionTypes)
       if (typeWord == word) region.type = type;
-    if (region.type == QRV_NO_REGION_TYPE ||
-        document.getAttributeValue(element, "parentName", region.parentName) < 0 ||
-        document.getAttributeValue(element, "weight", region.weight) < 0)
-      return QRV_ERROR;
+    if (region.type == QRV_NO_REGION_TYPE) return refuseAttribute(document, element, "type");
+    if (requireAttribute(document, element, "parentName", region.parentName) < 0) return QRV_ERROR;
+    if (requireAttribute(document, element, "weight", region.weight) < 0) return QRV_ERROR;
     for (const auto &[name, member] : cvRegionArrays) {
-      Numbers numbers = arrayIn<double>(document, qrvChildOf(document, element, name));
+      DOM_Element child;
+      document.getFirstElementChildWithName(element, name, child);
+      Numbers numbers = requireArray<double>(document, child, name);
       if (!numbers) return QRV_ERROR;
       region.*member = std::move(*numbers);
     }
     if (const short rc = addWithPartition(*this, document, element, std::move(region)); rc < 0) return rc;
   }
-  return elements.empty() ? short{QRV_ERROR} : 0;
+  return elements.empty() ? XWrongType(QRV_ERROR, {}, "Region") : 0;
 }
 
 // ---- Quantiles --------------------------------------------------------------------------------------------
@@ -214,27 +223,28 @@ void QRVDPredictionResult::saveQuantilesXML(QRVUXMLostream &out) const {
 }
 
 short QRVDPredictionResult::readQuantilesXML(const QRVDOMDocument &document) {
-  const auto read = [&document](const DOM_Element &element, Numbers &numbers) {
-    const Numbers found = arrayIn<double>(document, element);
+  const auto read = [&document](const DOM_Element &element, const char *name, Numbers &numbers) {
+    const Numbers found = requireArray<double>(document, element, name);
     if (found) numbers = found;
     return found.has_value();
   };
   const DOM_Element labels = document.getUniqueElementByTagName("QuantileLabels");
   if (!labels) return 0;
-  if (!read(labels, ivQuantileLabels) ||
-      !read(document.getUniqueElementByTagName("QuantileValues"), ivQuantiles))
+  if (!read(labels, "QuantileLabels", ivQuantileLabels)) return QRV_ERROR;
+  if (!read(document.getUniqueElementByTagName("QuantileValues"), "QuantileValues", ivQuantiles))
     return QRV_ERROR;
 
   const DOM_NodeList elements = document.getDOMDocumentElement().getElementsByTagName(u"QuantileRegion");
   for (const DOM_Element &element : elements) {
     Errors errors;
-    const DOM_Element figures = qrvChildOf(document, element, "RBFErrors");
+    const DOM_Element figures = getFirstElementChildNamed(u"RBFErrors", element);
+    if (!figures) return XWrongType(QRV_ERROR, figures, "RBFErrors");
     for (const auto &[attribute, error] : cvErrors)
-      if (document.getAttributeValue(figures, attribute, errors.*error) < 0) return QRV_ERROR;
+      if (requireAttribute(document, figures, attribute, errors.*error) < 0) return QRV_ERROR;
     QRVDRegion region({}, QRV_QUANTILE_REGION);
     region.weight = 0;
     region.setErrors(errors);
     if (const short rc = addWithPartition(*this, document, element, std::move(region)); rc < 0) return rc;
   }
-  return elements.empty() ? short{QRV_ERROR} : 0;
+  return elements.empty() ? XWrongType(QRV_ERROR, {}, "QuantileRegion") : 0;
 }

@@ -13,21 +13,18 @@
 #include "QRVDDataSample.h"
 
 #include <algorithm>
+#include <limits>
 #include <sstream>
 
+#include "QRVDMessages.h"
 #include "QRVDResultFile.h"
 #include "QRVDTextStream.h"
 #include "QRVFlatFileDataCursor.h"
 #include "QRVFlatFileOutputCursor.h"
-#include "QRVMsg.h"
 
 namespace {
 
 constexpr const char *cvKeyword = "QRV-DATA-SAMPLE-RESULT";
-
-short refuse(int32_t message, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-}
 
 // Where the 0 stands that ends the offsets in the header, if so many characters more fit into its line.
 std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTextHeader &header,
@@ -90,21 +87,32 @@ QRVString QRVDDataSample::getTitle() const {
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short QRVDDataSample::initialize(const std::vector<QRVField *> &fields) {
-  if (getResultFile().isEmpty()) return refuse(2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(2024);
   ivOutputCursor.reset();
   ivRecords = QRVUTempFile("", "");
-  if (!ivRecords || !ivRecords.close()) return refuse(2000, {ivRecords.path()});
+  if (!ivRecords || !ivRecords.close()) return qrvRefuse(2000, {ivRecords.path()});
 
   auto cursor = std::make_unique<QRVFlatFileOutputCursor>(getName(), ivRecords.path());
   cursor->setNUMERIC_C();
+  cursor->setMaxFileSize(std::numeric_limits<long>::max());  // only one file is copied
   short rc = cursor->initRecord(fields);
   if (rc >= 0) rc = cursor->open(0);
-  if (rc >= 0) ivOutputCursor = std::move(cursor);
+  if (rc < 0) return rc;
+  ivOutputCursor = std::move(cursor);
+  ivFields = fields;
   return rc;
 }
 
 bool QRVDDataSample::putRecord() {
-  return ivOutputCursor && ivOutputCursor->putRecord();
+  if (!ivOutputCursor) return false;
+  for (const QRVField *field : ivFields) {
+    if (field->isNumeric() || !field->isValidValue()) continue;
+    const QRVString value = field->getStringValue();
+    if (value.view().find('\n') == std::string_view::npos) continue;
+    exceptionMessageNL(value);
+    return false;
+  }
+  return ivOutputCursor->putRecord();
 }
 
 void QRVDDataSample::writeDescription(QRVDTextWriter &out) const {
@@ -118,7 +126,7 @@ void QRVDDataSample::writeDescription(QRVDTextWriter &out) const {
 
 // The header learns of the sample last: one that could not be written wholly is never found.
 short QRVDDataSample::close() {
-  if (!ivOutputCursor) return refuse(2180, {getName()});
+  if (!ivOutputCursor) return qrvRefuse(2180, {getName()});
   std::ostringstream description;
   QRVDTextWriter out(description);
   writeDescription(out);
@@ -127,21 +135,21 @@ short QRVDDataSample::close() {
   std::fstream file;
   qrvOpenResultFile(file, getResultFile(), QRVDOldContent::KEEP);
   if (file.seekp(0, std::ios::end).tellp() == 0) writeCommonHeader(file);
-  if (!file.seekg(0)) return refuse(2023, {getResultFile()});
+  if (!file.seekg(0)) return qrvRefuse(2023, {getResultFile()});
   QRVDTextReader in(file);
   QRVDTextHeader header;
   if (const short rc = readCommonHeader(in, header, getResultFile()); rc < 0) return rc;
 
   const long offset = startLineAtEnd(file) - header.offsetBase;
-  if (offset <= 0) return refuse(2038, {getResultFile()});
+  if (offset <= 0) return qrvRefuse(2038, {getResultFile()});
   const std::string entry = std::to_string(offset) + " ";
   const std::optional<std::streamoff> place = findEndOfOffsets(file, header, entry.size());
-  if (!place) return refuse(2181, {getName(), getResultFile()});
+  if (!place) return qrvRefuse(2181, {getName(), getResultFile()});
 
   if (const short rc = append(file, description.str(), header.offsetBase); rc < 0) return rc;
   file.seekp(*place) << entry << '0';
   file.close();
-  return file ? 0 : refuse(2023, {getResultFile()});
+  return file ? 0 : qrvRefuse(2023, {getResultFile()});
 }
 
 short QRVDDataSample::append(std::fstream &file, const std::string &description, long offsetBase) {
@@ -149,24 +157,25 @@ short QRVDDataSample::append(std::fstream &file, const std::string &description,
   const QRVUTempFile recordsFile = std::move(ivRecords);
   const std::unique_ptr<QRVFlatFileOutputCursor> cursor = std::move(ivOutputCursor);
 
-  file.seekp(0, std::ios::end) << description;
-  short rc = cursor->writeOutParFile2(file, true, cursor->getNbOfRecordsWritten(), offsetBase, true);
-  if (rc >= 0) rc = cursor->close();
-  if (rc < 0) return rc;
+  if (const short rc = cursor->close(); rc < 0) return rc;
   std::ifstream records(recordsFile.path(), std::ios::binary);
-  if (!records) return refuse(2000, {recordsFile.path()});
+  if (!records) return qrvRefuse(2000, {recordsFile.path()});
+
+  file.seekp(0, std::ios::end) << description;
+  const short rc = cursor->writeOutParFile2(file, true, cursor->getNbOfRecordsWritten(), offsetBase, true);
+  if (rc < 0) return rc;
   if (cursor->getNbOfRecordsWritten() > 0) file << records.rdbuf();
   const bool isCopied = records.peek() == std::istream::traits_type::eof() && file.flush();
-  return isCopied ? 0 : refuse(2023, {getResultFile()});
+  return isCopied ? 0 : qrvRefuse(2023, {getResultFile()});
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
 short QRVDDataSample::loadDataSamples(const QRVString &resultFile,
                                       std::vector<std::unique_ptr<QRVDDataSample>> &samples) {
-  if (resultFile.isEmpty()) return refuse(2024);
+  if (resultFile.isEmpty()) return qrvRefuse(2024);
   std::ifstream file(resultFile.c_str());
-  if (!file) return refuse(2038, {resultFile});
+  if (!file) return qrvRefuse(2038, {resultFile});
   QRVDTextReader in(file);
   QRVDTextHeader header;
   if (const short rc = readCommonHeader(in, header, resultFile); rc < 0) return rc;
@@ -188,7 +197,7 @@ QRVDDataSample::QRVDDataSample(short &rc, std::istream &in, long offset, long of
 }
 
 short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
-  if (QRVUFile::seekgLine(stream, offsetBase + offset) != 0) return refuse(2038, {getResultFile()});
+  if (QRVUFile::seekgLine(stream, offsetBase + offset) != 0) return qrvRefuse(2038, {getResultFile()});
   QRVDTextReader in(stream);
   if (!in.words().checkToken(cvKeyword) || !in.words().checkToken("2.0")) return QRV_ERROR;
   in.endLine();
@@ -217,7 +226,7 @@ std::vector<QRVNumericField *> QRVDDataSample::getNumericFields() const {
 short QRVDDataSample::getTableAsMatrix(QRVMatrix0<QRVString> &texts, QRVMatrix0<double> &numbers) {
   texts = {};
   numbers = {};
-  if (!ivDataCursor) return refuse(2123, {getName()});
+  if (!ivDataCursor) return qrvRefuse(2123, {getName()});
   const std::vector<QRVCategoricalField *> categoricalFields = getCategoricalFields();
   const std::vector<QRVNumericField *> numericFields = getNumericFields();
   std::vector<QRVString> textCells;
@@ -232,8 +241,8 @@ short QRVDDataSample::getTableAsMatrix(QRVMatrix0<QRVString> &texts, QRVMatrix0<
   });
   if (pass == QRVDataInput::Pass::NOT_OPENED) return QRV_ERROR;
   if (pass == QRVDataInput::Pass::BROKEN_OFF || rows < ivDataCursor->getMaxNbRecords())
-    return refuse(2038, {getResultFile()});
-  if (rows == 0) return refuse(2124, {getName()});
+    return qrvRefuse(2038, {getResultFile()});
+  if (rows == 0) return qrvRefuse(2124, {getName()});
   texts = matrixOf(textCells, rows);
   numbers = matrixOf(numberCells, rows);
   return 0;

@@ -40,8 +40,8 @@ public:
 
   // ---- Writing --------------------------------------------------------------------------------------------
   short initialize(const std::vector<QRVField *> &fields);  // which have a width, and live until close
-  bool putRecord();
-  short close();  // appends the sample to the file, which is made when it is not there
+  bool putRecord();  // a record is a line: a value with a line end is refused
+  short close();     // appends the sample to the file, which is made when it is not there
 
   // ---- Reading --------------------------------------------------------------------------------------------
   // After a failure the list holds those before it.
@@ -65,7 +65,10 @@ private:
   std::vector<QRVString> ivTitleInserts;
   ChartingInfo ivChartingInfo;
 
-  QRVUTempFile ivRecords;  // from initialize to close
+  // From initialize to close.
+  std::vector<QRVField *> ivFields;
+  QRVUTempFile ivRecords;
   std::unique_ptr<QRVFlatFileOutputCursor> ivOutputCursor;
-  std::unique_ptr<QRVDataSourceInput> ivDataCursor;
+
+  std::unique_ptr<QRVDataSourceInput> ivDataCursor;  // of a sample that was read
 };

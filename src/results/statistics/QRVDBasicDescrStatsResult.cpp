@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 QRVDBasicDescrStatsResult::QRVDBasicDescrStatsResult(short &rc, const QRVString &name,
                                                      const QRVString &resultFile) {
@@ -54,21 +54,18 @@ long QRVDBasicDescrStatsResult::getResultSize() const {
 
 short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partition) const {
   const auto &[name, discrete, continuous] = partition;
-  const auto refuse = [](int32_t message, const QRVInserts &inserts) {
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-  };
-  if (!basicStatsComplete()) return refuse(2026, {getName()});
+  if (!basicStatsComplete()) return qrvRefuse(2026, {getName()});
 
   const size_t nbDiscrete = getDiscreteFields().size(), nbContinuous = getContinuousFields().size();
-  if (discrete.size() != nbDiscrete) return refuse(2070, {name, discrete.size(), getName(), nbDiscrete});
+  if (discrete.size() != nbDiscrete) return qrvRefuse(2070, {name, discrete.size(), getName(), nbDiscrete});
   for (size_t i = 0; i < nbDiscrete; ++i) {
     const QRVField &field = *getDiscreteFields()[i].field;
     const size_t given = discrete[i].frequencies.size(), own = field.getDiscrStatistics()->frequencies.size();
-    if (given > own) return refuse(2071, {field.getName(), name, given, getName(), own});
+    if (given > own) return qrvRefuse(2071, {field.getName(), name, given, getName(), own});
   }
 
   if (continuous.size() != nbContinuous)
-    return refuse(2072, {name, continuous.size(), getName(), nbContinuous});
+    return qrvRefuse(2072, {name, continuous.size(), getName(), nbContinuous});
   for (size_t i = 0; i < nbContinuous; ++i) {
     const QRVNumericField &field = *getContinuousFields()[i].field;
     const QRVContinuousStatistics &given = continuous[i], &own = *field.getContStatistics();
@@ -83,8 +80,8 @@ short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partit
     for (const auto &message : messages) {
       if (std::abs(message.given - message.own) <= 1e-6) continue;
       int ok;
-      return refuse(message.number, {field.getName(), name, QRVString::fromRealC(message.given, ok, 6),
-                                     getName(), QRVString::fromRealC(message.own, ok, 6)});
+      return qrvRefuse(message.number, {field.getName(), name, QRVString::fromRealC(message.given, ok, 6),
+                                        getName(), QRVString::fromRealC(message.own, ok, 6)});
     }
   }
   return 0;
@@ -101,14 +98,14 @@ short QRVDBasicDescrStatsResult::addPartition(QRVDBasicPartition partition) {
 }
 
 short QRVDBasicDescrStatsResult::addEmptyPartition(const QRVString &name) {
-  if (!ivInitialized) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2116, {getName(), name});
+  if (!ivInitialized) return qrvRefuse(2116, {getName(), name});
   adoptPartition({name, *this});
   return 0;
 }
 
 short QRVDBasicDescrStatsResult::updateStatistics(long partition) {
   if (partition < 0 || partition >= std::ssize(ivPartitions))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2027, {partition, ivPartitions.size()});
+    return qrvRefuse(2027, {partition, ivPartitions.size()});
   ivPartitions[partition]->updateStatistics(*this);
   return 0;
 }

@@ -51,12 +51,11 @@ public:
   static void saveDiscrFieldXML(std::ostream &out, long nbValues,
                                 std::span<const QRVDiscreteStatistics *const> statistics);
 
-  // ---- Reading PMML (QRVDReadPartition.cpp) ---------------------------------------------------------------
   void resetResults() { resetMembers(); }
   // Starts anew with these three sections of any model's document. Without the last one it warns.
   short readDataDictionaryMiningSchemaModelStats(const QRVDOMDocument &document);
   // Name and statistics of a Partition element, these in the order of the result's fields, which have been
-  // read with their own statistics. A field that the element lacks is left out, one that comes again too.
+  // read with their own statistics. A field that the element lacks is left out.
   short readPartitionXML(const QRVDOMDocument &document, const DOM_Node &element,
                          QRVDBasicPartition &partition) const;
 

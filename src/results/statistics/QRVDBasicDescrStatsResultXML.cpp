@@ -1,11 +1,15 @@
-// What results with partitions write of PMML:
+// What results with partitions write and read of PMML:
 //
 //   <Partition name="1" size="8">
 //    <PartitionFieldStats field="COLOR">...     for each field, as QRVDStatisticsXML.h tells
 //
 //   <DerivedField><NormDiscrete field="COLOR" value="red"/></DerivedField>
 //   <DerivedField><NormContinuous field="AGE"><LinearNorm orig="18" norm="0"/>...
+#include <map>
+#include <set>
+
 #include "QRVDBasicDescrStatsResult.h"
+#include "QRVDReadXML.h"
 #include "QRVDResultFile.h"
 #include "QRVDStatisticsText.h"
 #include "QRVDStatisticsXML.h"
@@ -22,6 +26,19 @@ short QRVDBasicDescrStatsResult::saveModelXML(const QRVString &fileName) const {
   });
 }
 
+short QRVDBasicDescrStatsResult::readDataDictionaryMiningSchemaModelStats(const QRVDOMDocument &document) {
+  resetResults();
+  short rc = readDataDictionary(document, qrvFindSection(document, "DataDictionary"));
+  if (rc >= 0) rc = readMiningSchema(document, qrvFindSection(document, "MiningSchema"));
+  if (rc < 0) return rc;
+  if (const DOM_Element statistics = qrvFindSection(document, "ModelStats"))
+    return readModelStats(document, statistics);
+  XWrongType(QRV_WARNING, {}, "ModelStats");
+  return rc;
+}
+
+// ---- Partition --------------------------------------------------------------------------------------------
+
 void QRVDBasicDescrStatsResult::savePartitionXML(QRVUXMLostream &out,
                                                  const QRVDBasicPartition &partition) const {
   const auto startField = [&out](const QRVField &field, const auto &statistics) {
@@ -32,19 +49,59 @@ void QRVDBasicDescrStatsResult::savePartitionXML(QRVUXMLostream &out,
   out.startElem("Partition");
   out.writeAttr("name", partition.name.view());
   out.writeAttr("size", partition.getFrequency());
-  for (size_t i = 0; i < getDiscreteFields().size(); ++i) {
-    const QRVField &field = *getDiscreteFields()[i].field;
+  for (size_t i = 0; i < std::min(ivDiscreteFields.size(), partition.discreteStatistics.size()); ++i) {
+    const QRVField &field = *ivDiscreteFields[i].field;
     startField(field, partition.discreteStatistics[i]);
     qrvWriteValuesXML(out, partition.discreteStatistics[i], field.getNbValues());
     out.endElem("PartitionFieldStats");
   }
-  for (size_t i = 0; i < getContinuousFields().size(); ++i) {
-    startField(*getContinuousFields()[i].field, partition.continuousStatistics[i]);
+  for (size_t i = 0; i < std::min(ivContinuousFields.size(), partition.continuousStatistics.size()); ++i) {
+    startField(*ivContinuousFields[i].field, partition.continuousStatistics[i]);
     qrvWriteValuesXML(out, partition.continuousStatistics[i]);
     out.endElem("PartitionFieldStats");
   }
   out.endElem("Partition");
 }
+
+short QRVDBasicDescrStatsResult::readPartitionXML(const QRVDOMDocument &document, const DOM_Element &element,
+                                                  QRVDBasicPartition &partition) const {
+  if (!document.elementHasTagName(element, "Partition")) return XWrongType(QRV_ERROR, element, "Partition");
+  // By the place of their field.
+  std::map<long, QRVDiscreteStatistics> discrete;
+  std::map<long, QRVContinuousStatistics> continuous;
+  std::set<QRVString> names;
+  for (const DOM_Element &child : qrvElementChildren(element)) {
+    if (child.getNodeName() != u"PartitionFieldStats") {
+      XWrongType(QRV_WARNING, child, "PartitionFieldStats");
+      continue;
+    }
+    QRVString name;
+    if (document.getAttributeValue(child, "field", name) < 0) return qrvRefuse(2170);
+    if (!names.insert(name).second) return qrvRefuse(2216, {name});
+    if (const long place = findIndexOfField(ivDiscreteFields, name); place >= 0) {
+      discrete.emplace(place, readPartitionStatsDiscr(document, child, *ivDiscreteFields[place].field));
+      continue;
+    }
+    const long place = findIndexOfField(ivContinuousFields, name);
+    if (place < 0) return qrvRefuse(2534, {name});
+    const QRVNumericField &field = *ivContinuousFields[place].field;
+    if (!field.getContStatistics()) return qrvRefuse(2109, {name});
+    continuous.emplace(place, readPartitionStatsCont(document, child, field, *field.getContStatistics()));
+  }
+
+  partition = QRVDBasicPartition(document.DOMStringToQRVString(element.getAttribute(u"name")));
+  for (auto &[place, statistics] : discrete) partition.discreteStatistics.push_back(std::move(statistics));
+  for (auto &[place, statistics] : continuous)
+    partition.continuousStatistics.push_back(std::move(statistics));
+  return 0;
+}
+
+void QRVDBasicDescrStatsResult::saveDiscrFieldXML(std::ostream &out, long nbValues,
+                                                  std::span<const QRVDiscreteStatistics *const> statistics) {
+  QRVDStatisticsText::saveDiscrField(out, nbValues, statistics);
+}
+
+// ---- DerivedField -----------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::writeNormalizedField(QRVUXMLostream &out, const QRVDNormalizedField &field) {
   if (!field.field) return 1;
@@ -62,9 +119,4 @@ short QRVDBasicDescrStatsResult::writeNormalizedField(QRVUXMLostream &out, const
   out.endElem(element);
   out.endElem("DerivedField");
   return 0;
-}
-
-void QRVDBasicDescrStatsResult::saveDiscrFieldXML(std::ostream &out, long nbValues,
-                                                  std::span<const QRVDiscreteStatistics *const> statistics) {
-  QRVDStatisticsText::saveDiscrField(out, nbValues, statistics);
 }

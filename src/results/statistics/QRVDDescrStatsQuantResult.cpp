@@ -13,17 +13,13 @@
 
 #include <cmath>
 
+#include "QRVDMessages.h"
 #include "QRVDTextStream.h"
-#include "QRVMsg.h"
 #include "QRVNumber.h"
 
 namespace {
 
 constexpr const char *cvKeyword = "QRV-DESCR-STATS-QUANT-RESULTS";
-
-short refuse(int32_t message, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-}
 
 // Numbers as messages show them.
 std::string shown(double value) {
@@ -36,14 +32,14 @@ std::string shownLevel(double level) {
 }  // namespace
 
 short QRVDQuantileResult::checkParameters(const QRVDDescrStatsQuantResult *owner) const {
-  if (!owner) return refuse(2150, {fieldName});
-  if (!owner->basicStatsComplete()) return refuse(2026, {owner->getName()});
-  if (fieldName.isEmpty()) return refuse(2151);
+  if (!owner) return qrvRefuse(2150, {fieldName});
+  if (!owner->basicStatsComplete()) return qrvRefuse(2026, {owner->getName()});
+  if (fieldName.isEmpty()) return qrvRefuse(2151);
 
   for (size_t i = 0; i < levels.size(); ++i) {
-    if (levels[i] < 0) return refuse(2152, {fieldName, shownLevel(levels[i])});
+    if (levels[i] < 0) return qrvRefuse(2152, {fieldName, shownLevel(levels[i])});
     if (i > 0 && levels[i] <= levels[i - 1])
-      return refuse(2153, {fieldName, shownLevel(levels[i - 1]), shownLevel(levels[i])});
+      return qrvRefuse(2153, {fieldName, shownLevel(levels[i - 1]), shownLevel(levels[i])});
   }
 
   const long place = QRVDResult::findIndexOfField(owner->getContinuousFields(), fieldName);
@@ -51,18 +47,18 @@ short QRVDQuantileResult::checkParameters(const QRVDDescrStatsQuantResult *owner
       place < 0 ? nullptr : owner->getContinuousFields()[place].field->getContStatistics();
   const auto checkRange = [&](double value, int32_t messageBelow, int32_t messageAbove) -> short {
     if (all && value < all->getMinimum())
-      return refuse(messageBelow, {fieldName, shown(value), shown(all->getMinimum())});
+      return qrvRefuse(messageBelow, {fieldName, shown(value), shown(all->getMinimum())});
     if (all && value > all->getMaximum())
-      return refuse(messageAbove, {fieldName, shown(value), shown(all->getMaximum())});
+      return qrvRefuse(messageAbove, {fieldName, shown(value), shown(all->getMaximum())});
     return 0;
   };
   constexpr int32_t valueMessages[] = {2156, 2157}, furtherMessages[] = {2158, 2159};
 
   if (!values.empty() && values.size() != levels.size())
-    return refuse(2154, {fieldName, levels.size(), values.size()});
+    return qrvRefuse(2154, {fieldName, levels.size(), values.size()});
   for (size_t i = 0; i < values.size(); ++i) {
     if (i > 0 && values[i] < values[i - 1])
-      return refuse(2155, {fieldName, shown(values[i - 1]), shown(values[i])});
+      return qrvRefuse(2155, {fieldName, shown(values[i - 1]), shown(values[i])});
     if (const short rc = checkRange(values[i], valueMessages[0], valueMessages[1]); rc < 0) return rc;
   }
   for (const std::vector<double> *further : {&furtherValues1, &furtherValues2})
@@ -89,7 +85,7 @@ void QRVDDescrStatsQuantResult::resetMembers() {
 
 short QRVDDescrStatsQuantResult::updateStatsWithCreate(const QRVString &partitionName, long partition) {
   const long nbPartitions = std::ssize(ivPartitions);
-  if (partition > nbPartitions) return refuse(2162, {getName(), partitionName, nbPartitions, partition});
+  if (partition > nbPartitions) return qrvRefuse(2162, {getName(), partitionName, nbPartitions, partition});
   if (partition == nbPartitions) {
     if (const short rc = addEmptyPartition(partitionName); rc < 0) return rc;
   }
@@ -98,7 +94,7 @@ short QRVDDescrStatsQuantResult::updateStatsWithCreate(const QRVString &partitio
 
 short QRVDDescrStatsQuantResult::addQuantileResult(QRVDQuantileResult quantiles) {
   if (const short rc = quantiles.checkParameters(this); rc < 0) return rc;
-  if (getQuantileResult(quantiles.fieldName)) return refuse(2160, {getName(), quantiles.fieldName});
+  if (getQuantileResult(quantiles.fieldName)) return qrvRefuse(2160, {getName(), quantiles.fieldName});
   ivQuantileResults.push_back(std::move(quantiles));
   return 0;
 }
@@ -114,7 +110,7 @@ const QRVDQuantileResult *QRVDDescrStatsQuantResult::getQuantileResult(const QRV
 }
 
 short QRVDDescrStatsQuantResult::setBivarStatsField(const QRVString &fieldName) {
-  if (!findFieldByName(fieldName)) return refuse(2161, {fieldName, getName()});
+  if (!findFieldByName(fieldName)) return qrvRefuse(2161, {fieldName, getName()});
   ivBivarStatsField = fieldName;
   return 0;
 }

@@ -5,7 +5,7 @@
 
 #include "QRVCategoricalField.h"
 #include "QRVDBasicDescrStatsResult.h"
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 namespace {
 
@@ -21,8 +21,7 @@ short QRVDBasicDescrStatsResult::checkTypeAndSetDiscrStats(QRVField &field, cons
     static_cast<QRVNumericField &>(field).forceDiscrete();
   if (field.getFieldType() != own.getFieldType()) return refuseType(field);
   if (adoption == ADOPT_NOTHING) return 0;
-  if (adoption == ADOPT_ALL && !own.getDiscrStatistics())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2110, {own.getName()});
+  if (adoption == ADOPT_ALL && !own.getDiscrStatistics()) return qrvRefuse(2110, {own.getName()});
 
   if (own.isNumeric())
     static_cast<QRVNumericField &>(field).setValueRange(
@@ -37,7 +36,7 @@ short QRVDBasicDescrStatsResult::checkTypeAndSetContStats(QRVField &field, const
   if (field.getFieldType() == QRV_NUMERIC) static_cast<QRVNumericField &>(field).forceContinuous();
   if (field.getFieldType() != own.getFieldType()) return refuseType(field);
   if (adoption == ADOPT_NOTHING) return 0;
-  if (!own.getContStatistics()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2109, {own.getName()});
+  if (!own.getContStatistics()) return qrvRefuse(2109, {own.getName()});
 
   QRVContinuousStatistics statistics = *own.getContStatistics();
   if (adoption == ADOPT_WITHOUT_COUNTS) statistics.resetAll();
@@ -60,7 +59,7 @@ short QRVDBasicDescrStatsResult::checkFieldsForStatistic(const std::vector<QRVFi
 
 short QRVDBasicDescrStatsResult::checkFieldsForApplication(const std::vector<QRVField *> &fields,
                                                            MatchedFields &matched, Adoption adoption) const {
-  if (!ivInitialized) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2116, {getName(), ""});
+  if (!ivInitialized) return qrvRefuse(2116, {getName(), ""});
   matched = {};
   short rc = 0;
   const auto match = [&]<class Field>(const auto &ownFields, auto check, std::vector<Field *> &list) {

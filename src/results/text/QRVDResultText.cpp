@@ -11,10 +11,10 @@
 // have moved because the sections have another length.
 #include <iomanip>
 
+#include "QRVDMessages.h"
 #include "QRVDResTypeCheck.h"
 #include "QRVDResult.h"
 #include "QRVDTextStream.h"
-#include "QRVMsg.h"
 #include "QRVUFile.h"
 
 namespace {
@@ -113,9 +113,9 @@ short QRVDResult::loadEmbeddedData(std::istream &in) {
   const std::streamoff end = in.seekg(0, std::ios::end).tellg();
   if (begin >= 0 && end > begin) ivEmbeddedData.resize(end - begin);
   if (ivEmbeddedData.empty() || !in.seekg(begin).read(ivEmbeddedData.data(), std::ssize(ivEmbeddedData)))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2038, {ivResultFile});
+    return qrvRefuse(2038, {ivResultFile});
   const bool hasGrown = in.peek() != std::istream::traits_type::eof();
-  return hasGrown ? QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2214) : 0;
+  return hasGrown ? qrvWarn(2214) : 0;
 }
 
 void QRVDResult::saveEmbeddedData(std::iostream &file) const {

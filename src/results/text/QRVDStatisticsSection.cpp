@@ -27,8 +27,8 @@
 
 #include "QRVCategoricalField.h"
 #include "QRVDBasicDescrStatsResult.h"
+#include "QRVDMessages.h"
 #include "QRVDStatisticsText.h"
-#include "QRVMsg.h"
 
 using QRVDStatisticsText::Version;
 
@@ -145,7 +145,7 @@ private:
     const QRVString name = ivIn.line();
     const auto type = ivIn.code<QRV_FieldType>();
     if (ivIn.hasFailed()) return 0;
-    if (!ivNames.insert(name).second) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2216, {name});
+    if (!ivNames.insert(name).second) return qrvRefuse(2216, {name});
     if (type == QRV_CONTINUOUS) return readContinuous(addField<QRVNumericField>(name, type));
     if (qrvIsNumeric(type)) {
       QRVNumericField &field = addField<QRVNumericField>(name, type);
@@ -160,7 +160,7 @@ private:
       field.setValueRange(values);
       return readDiscrete(field, std::ssize(values), CATEGORIES);
     }
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2003, {static_cast<long>(type)});
+    return qrvRefuse(2003, {static_cast<long>(type)});
   }
 
   template <class Field>
@@ -237,5 +237,5 @@ short QRVDBasicDescrStatsResult::loadResultsV1(QRVDTextReader &in, TextSection &
 
 short QRVDBasicDescrStatsResult::exceptionRead(const QRVString &fileName, long check) {
   const QRVString place = fileName + "  (" + QRVString::fromInt(check) + ")";
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2038, {place});
+  return qrvRefuse(2038, {place});
 }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "QRVMsg.h"
-
 namespace QRVDStatisticsText {
 
 // ---- Writing ----------------------------------------------------------------------------------------------

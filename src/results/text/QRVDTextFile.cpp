@@ -5,19 +5,19 @@
 #include "QRVDClassificationResult.h"
 #include "QRVDClusteringResult.h"
 #include "QRVDDescrStatsQuantResult.h"
+#include "QRVDMessages.h"
 #include "QRVDPredictionResult.h"
 #include "QRVDResultFile.h"
 #include "QRVDTextStream.h"
-#include "QRVMsg.h"
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::load(const QRVString &resultFile,
                                       std::unique_ptr<QRVDBasicDescrStatsResult> &result,
                                       QRV_ResultType &type) {
-  if (resultFile.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  if (resultFile.isEmpty()) return qrvRefuse(2024);
   std::ifstream file(resultFile.c_str());
-  if (!file) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2038, {resultFile});
+  if (!file) return qrvRefuse(2038, {resultFile});
   type = getResultType(file);
 
   short rc = 0;
@@ -88,9 +88,9 @@ short QRVDBasicDescrStatsResult::loadFromBuffer(std::string_view buffer) {
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
-  if (getResultFile().isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(2024);
   qrvOpenResultFile(file, getResultFile());
-  if (!file) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2023, {getResultFile()});
+  if (!file) return qrvRefuse(2023, {getResultFile()});
   file.precision(cvQRVFullPrecision);
   return saveResultsV6(file);
 }
@@ -107,7 +107,7 @@ short QRVDBasicDescrStatsResult::save(bool withRest) const {
 }
 
 short QRVDBasicDescrStatsResult::replaceResultFile(const std::function<short(std::iostream &)> &write) const {
-  if (getResultFile().isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(2024);
   std::stringstream text;
   text.precision(cvQRVFullPrecision);
   if (const short rc = write(text); rc < 0) return rc;
@@ -115,7 +115,7 @@ short QRVDBasicDescrStatsResult::replaceResultFile(const std::function<short(std
   if (text) qrvOpenResultFile(file, getResultFile());
   file << text.view();
   file.close();
-  return file ? 0 : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2023, {getResultFile()});
+  return file ? 0 : qrvRefuse(2023, {getResultFile()});
 }
 
 short QRVDBasicDescrStatsResult::saveToBuffer(std::string &buffer) const {

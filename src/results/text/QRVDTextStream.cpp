@@ -2,8 +2,8 @@
 
 #include <limits>
 
+#include "QRVDMessages.h"
 #include "QRVDResult.h"
-#include "QRVMsg.h"
 
 QRVDClassicNumbers::QRVDClassicNumbers(std::ios &stream) : ivStream(stream), ivLocale(stream.getloc()) {
   if (ivLocale != std::locale::classic()) stream.imbue(std::locale::classic());
@@ -20,7 +20,7 @@ void QRVDTextReader::require(bool condition) {
 }
 
 short QRVDTextReader::status(const QRVString &fileName) const {
-  return hasFailed() ? QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2038, {fileName}) : 0;
+  return hasFailed() ? qrvRefuse(2038, {fileName}) : 0;
 }
 
 double QRVDTextReader::real() {
@@ -99,7 +99,7 @@ short QRVDTextWriter::status() const {
 }
 
 short QRVDTextWriter::status(const QRVString &fileName) const {
-  if (ivOut.fail() && !ivIsRaised) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2023, {fileName});
+  if (ivOut.fail() && !ivIsRaised) qrvRefuse(2023, {fileName});
   return status();
 }
 

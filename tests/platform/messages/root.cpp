@@ -74,6 +74,7 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
             uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
             uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
             uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager's
+            uR"(\bqrv(?:Refuse|Warn|RefuseTest)\(([^,;)]*))",                  // the results'
             uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors'
             uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",  // constants and
             // tables

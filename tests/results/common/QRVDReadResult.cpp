@@ -1,5 +1,7 @@
 #include "QRVDBasicDescrStatsResult.h"
+#include "QRVDDictionaryXML.h"
 #include "QRVDReadXML.h"
+#include "QRVDStatisticsXML.h"
 #include "messaging/raised.h"
 #include "results/pmml.h"
 
@@ -25,7 +27,7 @@ const std::string model = R"(<PMML version="2.0">
   <MiningField name="HOUR" outliers="asExtremeValues" lowValue="-5"/>
   <MiningField name="MONTH" usageType="Active" outliers="asMissingValues"/>
   <MiningField name="JOB" usageType="predicted" missingValueReplacement="n"/>
-  <MiningField name="CAR" usageType="group"/><MiningField name="JOB"/>
+  <MiningField name="CAR" usageType="group"/>
  </MiningSchema>
  <ModelStats><Extension/>
   <UnivariateStats><Counts totalFreq="10" missingFreq="1"/><NumericInfo minimum="-5" maximum="23"/>
@@ -120,6 +122,7 @@ TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
       {"<MiningBuildTask>", "<MiningBuildTask><Other/>", -2, {2530}},
       {"<Header>", "<Other><Header/></Other><Header>", -2, {2498, 2530}},
       {"name=\"UNUSED\"", "", -2, {2170}},
+      {"\"UNUSED\"", "\"JOB\"", -2, {2216}},
       {"\"UNUSED\" optype=\"continuous\"", "\"UNUSED\"", -2, {2310}},
       {"\"continuous\"", "\"Continuous\"", -2, {2508}},
       {"\"continuous\"", "\"ordinal\" x-isNumeric=\"1\" taxonomy=\"T\"", 0, {2549, 2701}},
@@ -137,6 +140,7 @@ TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
       {"<MiningSchema>", "<MiningSchema><Extension/>", 0, {2530}},
       {"<MiningField name=\"CAR\"", "<MiningField", -2, {2170}},
       {"<MiningField name=\"CAR\"", "<MiningField name=\"car\"", -2, {2534}},
+      {"<MiningField name=\"CAR\"", "<MiningField name=\"JOB\"", -2, {2216}},
       {"<ModelStats>", "<ModelStats><Other/>", 0, {2530}},
       {"field=\"CAR\"", "field=\"UNUSED\"", -2, {2534}},
       {"</ModelStats>", "<UnivariateStats/></ModelStats>", -2, {2541}},
@@ -149,6 +153,7 @@ TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
       {"<PartitionFieldStats field=\"JOB\">", "<Extension/><PartitionFieldStats field=\"JOB\">", 0, {2530}},
       {"Stats field=\"JOB\"", "Stats", -2, {2170}},
       {"Stats field=\"JOB\"", "Stats field=\"X\"", -2, {2534}},
+      {"Stats field=\"JOB\"", "Stats field=\"MONTH\"", -2, {2216}},
       {"<Array>0 2</Array><Array>0 7</Array>", "", 0, {2109}},
       {"<UnivariateStats><Counts totalFreq=\"10\" m",
        "<UnivariateStats field=\"CAR\"><Counts totalFreq=\"10\" m",
@@ -177,6 +182,27 @@ TEST_F(ResultReader, OnlyDiscreteFieldsGetValuesFromTheStatistics) {
   std::ostringstream name;
   name << DOMString(u"MONTH");
   EXPECT_EQ(name.str(), "MONTH");
+}
+
+TEST_F(ResultReader, WhatIsToldOfTheMeanOnlyRefinesTheSums) {
+  const auto statisticsOf = [](const std::string &info, const std::string &sums,
+                               const std::string &arrays = "") {
+    const QRVDOMDocument document = parsed("<U><NumericInfo " + info + "/><ContStats " + sums +
+                                           "><Interval closure='' rightMargin='0'/>" + "<Array>0 3</Array>" +
+                                           arrays + "</ContStats></U>");
+    return readUnivariateStatsCont(document, document.getDOMDocumentElement(), QRVNumericField("X"));
+  };
+  // Three times in milliseconds, a second apart: sixteen digits of their squares do not show it.
+  QRVContinuousStatistics times = statisticsOf("mean='1.7e12' standardDeviation='1000'",
+                                               "totalValuesSum='5.1e12' totalSquaresSum='8.67e24'");
+  EXPECT_EQ(times.getVariance(), 1e6);
+  times.update(0, true);
+  EXPECT_EQ(times.getMean(), 5.1e12 / 4);
+
+  EXPECT_EQ(
+      statisticsOf("mean='2.5' standardDeviation='1'", "totalValuesSum='6' totalSquaresSum='14'").getMean(),
+      2);
+  EXPECT_EQ(statisticsOf("", "totalValuesSum='-6'", "<Array>0 0</Array>").getMean(), -2);
 }
 
 TEST_F(ResultReader, IntervalsBecomeTheLimitsOfBuckets) {

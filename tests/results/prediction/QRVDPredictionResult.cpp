@@ -70,7 +70,7 @@ TEST_F(PredictionTest, IsWrittenAsADocumentWithoutItsQuantiles) {
 
 TEST_F(PredictionTest, ComesBackFromItsDocument) {
   ASSERT_EQ(load(documentOf(result)), 0);
-  EXPECT_EQ(roundedDocumentOf(read), roundedDocumentOf(result));
+  EXPECT_EQ(documentOf(read), documentOf(result));
   EXPECT_EQ(read.getPredictedFieldName(), "COLOR");
   EXPECT_THAT(read.getPredictedValues(), ElementsAre("red", "blue"));
   EXPECT_EQ(read.getMaxError(), -1);
@@ -89,24 +89,24 @@ TEST_F(PredictionTest, ComesBackFromItsDocument) {
 
 TEST_F(PredictionTest, RefusesADocumentThatLacksSomething) {
   const struct {
-    const char *piece, *other;
-    int32_t message;
+    const char *piece, *other, *message;
   } cases[] = {
-      {"RBFModel", "Model", 0},
-      {"Region", "Area", 0},
-      {"Centers>", "Middles>", 0},
-      {"weight=\"0.5\"", "weight=\"abc\"", 0},
-      {"type=\"LEAF\"", "type=\"leaf\"", 0},
-      {"parentName=\"1\"", "", 0},
-      {"<Region name=\"2\"", "<Region", 0},
-      {"> 10 1<", "> 10<", 0},
-      {"> \"red\" \"blue\"<", "> \"red\"<", 0},
-      {"Stats field=\"HOUR\">\n     <Counts totalFreq=\"2\"", "Stats field=\"DAY\"><Counts totalFreq=\"2\"",
-       2534},
+      {"RBFModel", "Model", "2530.*expected RBFModel"},
+      {"Region", "Area", "2530.*expected Region"},
+      {"Centers>", "Middles>", "2530.*expected Centers"},
+      {"<Variances>", "<Variances/><Variances>", "2530.*expected Array"},
+      {"Partition", "Part", "2530.*expected Partition"},
+      {"weight=\"0.5\"", "weight=\"abc\"", "2531.*weight of Region"},
+      {"type=\"LEAF\"", "type=\"leaf\"", "2531.*type of Region"},
+      {"parentName=\"1\"", "", "2531.*parentName of Region"},
+      {"<Region name=\"2\"", "<Region", "2531.*name of Region"},
+      {"> 10 1<", "> 10<", "2537.*Centers"},
+      {"> \"red\" \"blue\"<", "> \"red\"<", "2537.*categoricalPredictedValues"},
+      {"FieldStats field=\"HOUR\"", "FieldStats field=\"DAY\"", "2534"},
   };
   for (const auto &[piece, other, expected] : cases) {
-    EXPECT_EQ(refusal(load(QRVString(documentOf(result)).replaceAll(piece, other).c_str())), expected)
-        << piece;
+    EXPECT_EQ(load(QRVString(documentOf(result)).replaceAll(piece, other).c_str()), -2) << piece;
+    EXPECT_THAT(messageText(), testing::ContainsRegex(expected));
   }
 }
 
@@ -126,10 +126,11 @@ TEST_F(PredictionTest, ReadsQuantilesFromADocumentWithLabels) {
   };
 
   EXPECT_EQ(readQuantiles(regions), 0);
-  EXPECT_EQ(readQuantiles(labels + regions), -2);
+  EXPECT_EQ(refusal(readQuantiles(labels + regions)), 2530);
   EXPECT_TRUE(read.getQuantileLabels() && !read.getQuantiles());
-  EXPECT_EQ(readQuantiles(labels + values), -2);
-  EXPECT_EQ(readQuantiles(labels + values + replaced(regions, "\"4\"", "\"x\"")), -2);
+  EXPECT_EQ(refusal(readQuantiles(labels + values)), 2530);
+  EXPECT_EQ(refusal(readQuantiles(labels + values + replaced(regions, "RBFErrors", "Other"))), 2530);
+  EXPECT_EQ(refusal(readQuantiles(labels + values + replaced(regions, "\"4\"", "\"x\""))), 2531);
   EXPECT_TRUE(read.getQuantileRegions().empty());
 
   EXPECT_EQ(readQuantiles(labels + values + "<Extension>" + regions + "</Extension>"), 0);

@@ -3,6 +3,7 @@
 #include "QRVDDescrStatsQuantResult.h"
 #include "results/customers.h"
 #include "results/pmml.h"
+#include "utilities/scratch.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -94,6 +95,28 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
 
   std::ofstream(file) << "<PMML/>";
   EXPECT_EQ(refusal(append("first", {})), 2001);
+}
+
+TEST_F(DataSampleTest, RecordsThatAreGoneLeaveTheFileAlone) {
+  ASSERT_EQ(append("first", {{"clerk", 31}}), 0);
+  const std::string before = textOfFile(file);
+  short rc;
+  QRVDDataSample sample(rc, "second", file);
+  {
+    const Scratch temporaryFiles;
+    ASSERT_EQ(sample.initialize({&age}), 0);
+  }
+  EXPECT_EQ(refusal(sample.close()), 2000);
+  EXPECT_EQ(textOfFile(file), before);
+}
+
+TEST_F(DataSampleTest, ALineEndInAValueMakesNoSecondRecord) {
+  short rc;
+  QRVDDataSample sample(rc, "best", file);
+  ASSERT_EQ(sample.initialize({&job, &age}), 0);
+  job.setValue("a\nb");
+  EXPECT_FALSE(sample.putRecord());
+  EXPECT_EQ(message(), 2213);
 }
 
 TEST_F(DataSampleTest, RefusesWhatItIsNotReadyFor) {

@@ -71,6 +71,16 @@ TEST_F(StatisticsTest, WithoutAModelItWritesOnlyItsStatistics) {
   EXPECT_EQ(lines.str(), "9 1 5 2 0 \n0 0 0 0 0 \n");
 }
 
+TEST_F(StatisticsTest, APartitionIsWrittenWithTheStatisticsThatItHas) {
+  giveFields(result);
+  QRVDBasicPartition partition = early();
+  partition.discreteStatistics.pop_back();
+  std::ostringstream text;
+  QRVUXMLostream out(text);
+  result.savePartitionXML(out, partition);
+  EXPECT_THAT(text.str(), testing::AllOf(HasSubstr("COLOR"), Not(HasSubstr("CHILDREN")), HasSubstr("HOUR")));
+}
+
 TEST_F(StatisticsTest, TakesOnlyQuantilesThatCanBeRight) {
   giveFields(result);
   const std::pair<QRVDQuantileResult, const char *> cases[] = {

@@ -1,4 +1,4 @@
-// From an entry of the DataDictionary to a field:
+// The DataDictionary of a document, written and read. It has an entry for each field:
 //
 //   <DataField name="JOB" displayName="Job" optype="categorical">      categories
 //    <Value value="c" displayValue="clerk"/>
@@ -8,23 +8,117 @@
 //   <DataField name="HOUR" optype="continuous" isCyclic="1">                       without: continuous
 //    <Interval closure="closedOpen" leftMargin="0" rightMargin="24"/>
 //   </DataField>
+//   <Taxonomy name="0"><ChildParent/> ...       where a taxonomy of the values lies; it is only written
+#include "QRVDDictionaryXML.h"
+
 #include <algorithm>
 #include <set>
 
 #include "QRVCategoricalField.h"
 #include "QRVDReadXML.h"
-#include "QRVMsg.h"
+#include "QRVDResult.h"
+#include "QRVDStatisticsXML.h"
+#include "QRVDTaxonomyPath.h"
+
+// ---- Writing ----------------------------------------------------------------------------------------------
+
+// XML has no place for most control characters, nor for U+FFFE and U+FFFF.
+short qrvCheckTextXML(const QRVString &text, bool mayHaveLineEnds) {
+  const auto isAllowed = [&](char16_t unit) {
+    if (unit == '\n') return mayHaveLineEnds;
+    return unit == '\t' || unit == '\r' || (unit >= ' ' && unit < 0xFFFE);
+  };
+  if (std::ranges::all_of(text.asUTF16(), isAllowed)) return 0;
+  return QRVDResult::exceptionMessageNL(text);
+}
 
 namespace {
 
-short warn(int32_t message, const QRVInserts &inserts) {
-  return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, message, inserts);
+// By names and values a model finds its data again: they hold no line ends.
+short writeKey(QRVUXMLostream &out, std::string_view name, const QRVString &key) {
+  if (const short rc = qrvCheckTextXML(key, false); rc < 0) return rc;
+  out.writeAttr(name, key.view());
+  return 0;
 }
+
+short writeValues(QRVUXMLostream &out, const QRVField &field) {
+  const std::vector<QRVString> values = field.getAllStringValues(),
+                               descriptions = field.getAllDescriptionsOnly();
+  for (size_t i = 0; i < values.size(); ++i) {
+    out.startElem("Value");
+    short rc = writeKey(out, "value", values[i]);
+    if (rc >= 0 && !descriptions.empty()) rc = writeKey(out, "displayValue", descriptions[i]);
+    if (rc < 0) return rc;
+    out.endElem("Value");
+  }
+  return 0;
+}
+
+constexpr const char *cvTaxonomyName = "0";  // a result has one at most
+
+short writeDataField(QRVUXMLostream &out, const QRVField &field, bool withValues, bool hasTaxonomy) {
+  const auto *numeric = field.isNumeric() ? static_cast<const QRVNumericField *>(&field) : nullptr;
+  const bool isCyclic = numeric && numeric->getCycleLength() != 0;
+  out.startElem("DataField");
+  short rc = writeKey(out, "name", field.getName());
+  if (rc >= 0) rc = writeKey(out, "displayName", field.getDisplayName());
+  if (rc < 0) return rc;
+  out.writeAttr("optype", numeric ? "continuous" : "categorical");
+  if (isCyclic) out.writeAttr("isCyclic", "1");
+  if (field.getFieldType() != QRV_CONTINUOUS) {
+    if (hasTaxonomy) out.writeAttr("taxonomy", cvTaxonomyName);
+    if (withValues) rc = writeValues(out, field);
+    if (rc < 0) return rc;
+  } else if (isCyclic) {
+    const double begin = numeric->getCycleBegin();
+    writeInterval(out, begin, begin + numeric->getCycleLength());
+  }
+  out.endElem("DataField");
+  return 0;
+}
+
+// The document only tells where the taxonomy lies.
+void writeTaxonomy(QRVUXMLostream &out, const std::vector<const QRVDTaxonomyPath *> &paths) {
+  out.startElem("Taxonomy");
+  out.writeAttr("name", cvTaxonomyName);
+  for (const QRVDTaxonomyPath *path : paths) {
+    out.startElem("ChildParent");
+    out.writeAttr("childField", path->getLevels()[0].field->getName().view());
+    out.writeAttr("parentField", path->getLevels()[1].field->getName().view());
+    if (path->isRecursive()) out.writeAttr("isRecursive", "yes");
+    out.startElem("TableLocator");
+    out.startElem("Extension");
+    out.writePCDATA(path->getSource().getLocator().view());
+    out.endElem("Extension");
+    out.endElem("TableLocator");
+    out.endElem("ChildParent");
+  }
+  out.endElem("Taxonomy");
+}
+
+}  // namespace
+
+short QRVDResult::writeDataDictionary(QRVUXMLostream &out, bool withValues) const {
+  out.startElem("DataDictionary");
+  if (out.hasFailed()) return QRV_ERROR;
+  out.writeAttr("numberOfFields", ivDiscreteFields.size() + ivContinuousFields.size());
+  for (const auto &[field, usage] : getFields()) {
+    const bool hasTaxonomy = !ivTaxonomyPaths.empty() && qrvIsActive(usage);
+    if (const short rc = writeDataField(out, *field, withValues, hasTaxonomy); rc < 0) return rc;
+  }
+  if (!ivTaxonomyPaths.empty()) writeTaxonomy(out, ivTaxonomyPaths);
+  out.endElem("DataDictionary");
+  return 0;
+}
+
+// ---- Reading ----------------------------------------------------------------------------------------------
+
+namespace {
+
 constexpr int32_t messageNoValues = 2532, messageIntervalsIgnored = 2533, messageValueWithoutText = 2537,
                   messageTaxonomyIgnored = 2549, messageOrdinal = 2701;
 
-// ---- Values: the same for numbers and for texts -----------------------------------------------------------
-
+// Values are read alike as numbers and as texts.
 void setValueRange(QRVField &field, const std::vector<double> &values) {
   static_cast<QRVNumericField &>(field).setValueRange(values);
 }
@@ -48,13 +142,10 @@ std::vector<Value> valuesOfStatistics(const QRVDOMDocument &document, const QRVF
       std::ranges::find(all, name, [](const DOM_Element &e) { return e.getAttribute(u"field"); });
   if (own == all.end()) return {};
 
-  DOM_Element statistics;
-  document.getFirstElementChildWithName(*own, "DiscrStats", statistics);
-  const DOM_NodeList arrays = statistics.getElementsByTagName(u"Array");
-  std::unique_ptr<QRVArray<Value>> values;
-  if (arrays.size() == 2) document.getContentArray(arrays[0], values, Value());
-  if (values && values->numberOfElements() > 0) return {values->begin(), values->end()};
-  warn(messageNoValues, {field.getName()});
+  const DOM_NodeList arrays = getFirstElementChildNamed(u"DiscrStats", *own).getElementsByTagName(u"Array");
+  const auto values = qrvReadArray<Value>(document, arrays.size() == 2 ? arrays[0] : DOM_Element());
+  if (values && !values->empty()) return *values;
+  qrvWarn(messageNoValues, {field.getName()});
   return {};
 }
 
@@ -68,7 +159,7 @@ short searchValues(const QRVDOMDocument &document, const DOM_NodeList &excluded,
     if (readValue(document, element, value)) std::erase(others, value);
   }
   setValueRange(field, others.empty() ? values : others);
-  return others.empty() ? warn(messageNoValues, {field.getName()}) : 0;
+  return others.empty() ? qrvWarn(messageNoValues, {field.getName()}) : 0;
 }
 
 template <class Value>
@@ -79,7 +170,7 @@ short readValues(const QRVDOMDocument &document, const DOM_NodeList &elements, Q
   bool listsAny = false;
   for (const DOM_Element &element : elements) {
     if (!element.getAttributeNode(u"value")) {
-      warn(messageValueWithoutText, {nullptr, field.getName()});
+      qrvWarn(messageValueWithoutText, {nullptr, field.getName()});
       continue;
     }
     const std::u16string_view property = element.getAttribute(u"property");
@@ -103,8 +194,6 @@ short readValues(const QRVDOMDocument &document, const DOM_NodeList &elements, Q
   return 0;
 }
 
-// ---- Cycles -----------------------------------------------------------------------------------------------
-
 void setCycle(QRVNumericField &field, double begin, double end) {
   if (end > begin) field.setCycle(begin, end - begin);
 }
@@ -124,7 +213,7 @@ void readIntervals(const QRVDOMDocument &document, const DOM_Element &element, b
     document.getAttributeValue(intervals[0], "rightMargin", right);
     setCycle(field, left, right);
   } else if (!intervals.empty()) {
-    warn(messageIntervalsIgnored, {field.getName()});
+    qrvWarn(messageIntervalsIgnored, {field.getName()});
   }
 }
 
@@ -144,7 +233,7 @@ short searchDiscrValues(const QRVDOMDocument &document, QRVField &field) {
 
 std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DOM_Element &element) {
   const auto refuse = [](int32_t message, const QRVInserts &inserts) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
+    qrvRefuse(message, inserts);
     return nullptr;
   };
   constexpr int32_t messageNoName = 2170, messageNoType = 2310, messageUnknownType = 2508;
@@ -156,8 +245,8 @@ std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DO
   document.getAttributeValue(element, "isCyclic", isCyclic);
   document.getAttributeValue(element, "x-isNumeric", isNumeric);
   document.getAttributeValue(element, "taxonomy", taxonomy);
-  if (!taxonomy.isEmpty()) warn(messageTaxonomyIgnored, {name, taxonomy});
-  if (optype == "ordinal") warn(messageOrdinal, {name});
+  if (!taxonomy.isEmpty()) qrvWarn(messageTaxonomyIgnored, {name, taxonomy});
+  if (optype == "ordinal") qrvWarn(messageOrdinal, {name});
   const bool isCategorical = optype == "categorical" || optype == "ordinal";
   if (!isCategorical && optype != "continuous") return refuse(messageUnknownType, {optype});
 
@@ -178,4 +267,20 @@ std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DO
   }
   if (!displayName.isEmpty()) field->setAlias(displayName);
   return field;
+}
+
+short QRVDResult::readDataDictionary(const QRVDOMDocument &document, const DOM_Element &dictionary) {
+  if (!document.elementHasTagName(dictionary, "DataDictionary"))
+    return XWrongType(QRV_ERROR, dictionary, "DataDictionary");
+  std::set<QRVString> names;
+  for (const DOM_Element &element : dictionary.getElementsByTagName(u"DataField")) {
+    std::unique_ptr<QRVField> field = readDataField(document, element);
+    if (!field) return QRV_ERROR;
+    if (!names.insert(field->getName()).second) return qrvRefuse(2216, {field->getName()});
+    addOwnedField(std::move(field));
+  }
+  DOM_Element transformations;
+  document.getNextElementSiblingWithName(dictionary, "TransformationDictionary", transformations);
+  if (transformations.getElementsByTagName(u"DerivedField").empty()) return 0;
+  return qrvRefuse(2550);
 }
