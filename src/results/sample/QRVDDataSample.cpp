@@ -30,12 +30,13 @@ constexpr const char *cvKeyword = "QRV-DATA-SAMPLE-RESULT";
 std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTextHeader &header,
                                                size_t room) {
   QRVUFile::seekgLine(file, header.hasOffsetBase ? 2 : 1);
-  const std::streamoff begin = file.tellg();
-  std::string line;
-  std::getline(file, line);
-  const size_t last = line.find_last_not_of(' ');
-  if (last == line.npos || !line.substr(0, last + 1).ends_with(" 0") || line.size() - last <= room) return {};
-  return begin + last;
+  std::string word;
+  for (size_t i = 0; i <= header.offsets.size(); ++i) file >> word;  // the keyword comes first
+  const std::streamoff place = (file >> std::ws).tellg();
+  std::string rest;
+  std::getline(file, rest);
+  const bool isFree = rest.starts_with('0') && rest.find_first_not_of(' ', 1) == rest.npos;
+  return isFree && rest.size() > room ? std::optional(place) : std::nullopt;
 }
 
 // Gives the last line its end if it has none. Returns the number of the next one.
@@ -211,7 +212,9 @@ short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
   if (rc < 0 || !in.words().checkToken("datatype") || !in.words().checkToken("UQXFILE")) return QRV_ERROR;
   auto cursor = std::make_unique<QRVFlatFileDataCursor>(rc, in.words(), getName(), QRV_CURSOR_C_LOCALE,
                                                         getResultFile().c_str(), offsetBase);
-  if (rc >= 0) ivDataCursor = std::move(cursor);
+  if (rc < 0)
+    return stream.eof() ? qrvRefuse(2038, {getResultFile()}) : rc;  // to the cursor that is a warning
+  ivDataCursor = std::move(cursor);
   return rc;
 }
 

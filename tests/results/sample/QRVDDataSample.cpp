@@ -93,6 +93,9 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
   ASSERT_EQ(load(), 0);
   EXPECT_EQ(table(0), "clerk=31 ");
 
+  // Behind the first 0 no reader would find it.
+  std::ofstream(file) << replaced(header, "0  ", "0 7 0       ");
+  EXPECT_EQ(refusal(append("first", {})), 2181);
   std::ofstream(file) << "<PMML/>";
   EXPECT_EQ(refusal(append("first", {})), 2001);
 }
@@ -146,6 +149,7 @@ TEST_F(DataSampleTest, ADamagedFileGivesNoRecordsOfItsOwnOrOfOthers) {
   EXPECT_EQ(refusal(loadText(replaced(text, "UQXFILE", "PIPE"))), 2001);
   EXPECT_EQ(refusal(loadText(replaced(text, "OFFSETS 3", "OFFSETS 99"))), 2038);
   EXPECT_EQ(refusal(loadText(replaced(text, "2025\n2", "2025\n99"))), 2038);
+  EXPECT_EQ(refusal(loadText(replaced(text, "datafiles 1", "datafiles 99"))), 2038);
   ASSERT_EQ(loadText(replaced(text, "this file", "/etc/passwd")), 0);
   EXPECT_EQ(table(0), "clerk=31 nurse=45 ");
   ASSERT_EQ(loadText(text.substr(0, text.find("nurse"))), 0);
