@@ -1,4 +1,4 @@
-// A clustering that SQL has built is read from its PMML and written again.
+// A clustering that SQL has built is read from its PMML and written again, also by way of its text form.
 #include <cstdlib>
 
 #include "QRVDClusteringResult.h"
@@ -19,24 +19,11 @@ std::vector<std::string> documentsIn(const std::string &indented) {
   return documents;
 }
 
-std::string writtenAgain(const std::string &document) {
-  QRVDClusteringResult result;
-  EXPECT_EQ(result.loadResults(QRVDMemData{document}, nullptr), 0);
-  return documentsIn(documentOf(result)).at(0);
-}
-
-// Takes the numbers out of a document that a reader works out again from the sums of the buckets.
-std::vector<double> takeDerivedNumbers(std::string &document) {
-  std::vector<double> numbers;
-  for (const std::string start : {" mean=\"", " standardDeviation=\"", "Sum=\""}) {
-    for (size_t at = document.find(start); at != document.npos; at = document.find(start, at)) {
-      at += start.size();
-      size_t length;
-      numbers.push_back(std::stod(document.substr(at, 30), &length));
-      document.erase(at, length);
-    }
-  }
-  return numbers;
+std::string textFormOf(const QRVDClusteringResult &result) {
+  std::ostringstream text;
+  text.precision(16);
+  EXPECT_EQ(result.saveResultsV6(text), 0);
+  return text.str();
 }
 
 using StoredClustering = Customers;
@@ -46,22 +33,17 @@ TEST_F(StoredClustering, IsWrittenAgainAsItWas) {
       "TMPDIR='" + folder.path() + "' '" HRX_PROGRAM "' :memory: '" SCRIPTS "/reread.sql' >'" + file + "'";
   ASSERT_EQ(std::system(command.c_str()), 0);
   const std::vector<std::string> documents = documentsIn(textOfFile(file));
-  ASSERT_EQ(documents.size(), 3u);
-  const std::string &apart = documents[0], &discrete = documents[1];
-  EXPECT_THAT(apart, HasSubstr("kind=\"diagonal\""));
-  EXPECT_EQ(writtenAgain(apart), apart);
-  EXPECT_THAT(discrete, HasSubstr("<Comparisons>"));
-  EXPECT_EQ(writtenAgain(discrete), discrete);
+  EXPECT_THAT(documents, testing::ElementsAre(HasSubstr("kind=\"diagonal\""), HasSubstr("<Comparisons>"),
+                                              HasSubstr("<ContStats")));
+  for (const std::string &document : documents) {
+    QRVDClusteringResult result, fromText;
+    ASSERT_EQ(result.loadResults(QRVDMemData{document}, nullptr), 0);
+    EXPECT_EQ(documentsIn(documentOf(result)).at(0), document);
 
-  std::string mixed = documents[2], again = writtenAgain(mixed);
-  const std::vector<double> numbers = takeDerivedNumbers(mixed);
-  EXPECT_FALSE(numbers.empty());
-  const auto isNearlyEqual = [](const std::tuple<double, double> &pair) {
-    const auto [read, built] = pair;
-    return std::abs(read - built) <= 1e-10 * std::abs(built);
-  };
-  EXPECT_THAT(takeDerivedNumbers(again), testing::Pointwise(testing::Truly(isNearlyEqual), numbers));
-  EXPECT_EQ(again, mixed);
+    std::istringstream text(textFormOf(result));
+    ASSERT_EQ(fromText.loadResultsV6(text), 0) << messageText();
+    EXPECT_EQ(textFormOf(fromText), text.str());
+  }
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 -- Prints the documents of clusterings that have all that a document can hold; reread.cpp reads them.
 CREATE TABLE PEOPLE (JOB VARCHAR(9), SEX CHAR(1), ROOMS INTEGER, INCOME DOUBLE, LAND CHAR(1), NOTE CHAR(1),
-  NAME VARCHAR(9), DEBT INTEGER, SHARE DOUBLE);
+  NAME VARCHAR(9), DEBT INTEGER, SHARE DOUBLE, MILLISECOND DOUBLE);
 INSERT INTO PEOPLE
   WITH NUMBER(N) AS (SELECT 1 UNION ALL SELECT N + 1 FROM NUMBER WHERE N < 400)
   SELECT CASE N % 7 WHEN 0 THEN NULL WHEN 1 THEN 'R&D "<x>"' WHEN 2 THEN 'clerk' WHEN 3 THEN 'clerk' ELSE 'nurse' END,
     CASE WHEN N % 7 < 3 THEN 'm' ELSE 'f' END, nullif(N % 5, 4), nullif(N % 7, 6) * 1000 - 2500 + N / 3.0, 'D', NULL,
-    'N' || N, NULL, N % 3 / 3.0
+    'N' || N, NULL, N % 3 / 3.0, 1.7e12 + N
   FROM NUMBER;
 CREATE TABLE ALIKE (A VARCHAR(9), B VARCHAR(9), SIMILARITY DOUBLE);
 INSERT INTO ALIKE VALUES ('clerk', 'nurse', 0.25);
@@ -22,7 +22,8 @@ INSERT INTO TASKS (ID, DATA) SELECT column1, udf_setColumns(udf_defMiningData(NU
    '<Column name="NOTE" sqlType="CHAR"/><Column name="SEX" sqlType="CHAR"/><Column name="ROOMS" sqlType="INTEGER"/>' ||
    '<Column name="NAME" sqlType="VARCHAR"/><Column name="DEBT" sqlType="INTEGER"/><Column name="SHARE" sqlType="DOUBLE"/>'),
   ('mixed', 'PEOPLE', '<Column name="INCOME" sqlType="DOUBLE"/><Column name="JOB" sqlType="VARCHAR"/>' ||
-   '<Column name="LAND" sqlType="CHAR"/><Column name="ROOMS" sqlType="INTEGER"/>'));
+   '<Column name="LAND" sqlType="CHAR"/><Column name="ROOMS" sqlType="INTEGER"/>' ||
+   '<Column name="MILLISECOND" sqlType="DOUBLE"/>'));
 UPDATE TASKS SET SETTINGS = udf_setMaxNOClus(udf_clusUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 5);
 UPDATE TASKS SET SETTINGS = udf_setFldSimMat(udf_addSimMat(SETTINGS, 'M', 'ALIKE', 'A', 'B', 'SIMILARITY'), 'JOB', 'M')
   WHERE ID = 'discrete';

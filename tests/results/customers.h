@@ -34,7 +34,7 @@ inline std::string documentOf(const QRVDResult &result, short expected = 0, int 
   return out.str();
 }
 
-// Deviations that are worked out again from stored sums differ in their last digits.
+// A text result file holds no deviations. Worked out again from its sums, they differ in their last digits.
 inline std::string roundedDocumentOf(const QRVDResult &result) {
   return documentOf(result, 0, 14);
 }

@@ -110,7 +110,6 @@ public:
   // data samples.
   short save() const override;
 
-  // ---- Reading PMML (QRVDReadClustering.cpp) --------------------------------------------------------------
   // The result starts anew, unless the bytes are no XML at all.
   using QRVDBasicDescrStatsResult::loadResults;
   short loadResults(const QRVDMemData &data, const QRVLangContext *context) override;
@@ -118,7 +117,7 @@ public:
   short loadResultsXMLold(const QRVDMemData &) { return 0; }  // that form is passed over
 
   // The sections of the element ClusteringModel behind the common ones, in their order. Given any other
-  // element they return -2 without a message; so does a demographic model that leaves active fields out.
+  // element they return -2 without a message. A demographic model must describe all active fields.
   short readComparisonMeasure(const QRVDOMDocument &document, const DOM_Node &model);
   short readClusteringFields(const QRVDOMDocument &document, const DOM_Node &model);
   short readClustersXML(const QRVDOMDocument &document, const DOM_Node &model);
@@ -150,7 +149,11 @@ private:
   void adoptCluster(QRVDCluster cluster);
 
   short writeModelElement(QRVUXMLostream &out) const override;
+  void saveClusterSimilarities(QRVUXMLostream &out) const;
+  void saveComparisonMeasure(QRVUXMLostream &out) const;
+  void saveClusteringFields(QRVUXMLostream &out) const;
   void saveClusteringField(QRVUXMLostream &out, const QRVField &field) const;
+  void saveCenterFields(QRVUXMLostream &out) const;
   void saveClustersXML(QRVUXMLostream &out) const;
   void saveClusterXML(QRVUXMLostream &out, const QRVDCluster &cluster,
                       const QRVDCluster *visualization) const;

@@ -1,44 +1,21 @@
-// A clustering as PMML:
+// A clustering as PMML, written and read:
 //
-//   <ClusteringModel>
-//    <Extension name="Matrix"/>      how similar the clusters are
+//   <ClusteringModel modelName="SEGMENTS" modelClass="distributionBased" numberOfClusters="2" x-quality="0.7">
+//    <Extension name="Matrix"/>                      how similar the clusters are
 //    <MiningSchema/> <ModelStats/>
-//    <ComparisonMeasure/>            how records are compared: as a whole,
-//    <ClusteringField/> ...          and by each field
-//    <CenterFields/>                 the coordinates of the centres
-//    <Cluster>                       a cluster for application
-//     <Extension name="Cluster"/>    the same for visualisation
-//     <Array/>                       its centre
-//     <Partition/>                   the statistics of its records
-#include "QRVArrayXML.h"
-#include "QRVDClusteringResult.h"
-#include "QRVDClusteringWords.h"
+//    <ComparisonMeasure/> <ClusteringField/> ...     how records are compared (QRVDComparisonXML.cpp)
+//    <CenterFields/> <Cluster/> ...                  what was found (QRVDClusterXML.cpp)
+//
+// Only the system's own documents are asked for what the extensions hold and for the centres: with these, a
+// clustering can be written again as it was.
+#include <algorithm>
+#include <set>
+
+#include "QRVDClusteringXML.h"
 #include "QRVDMatrixXML.h"
 #include "QRVDResultFile.h"
 
-namespace {
-
-const char *compareFunction(QRV_ResultType type, const QRVField &field, const QRVDClusteringField &use) {
-  if (qrvIsNeuralClustering(type)) return cvQRVNeural.forNumbers;  // its texts are coordinates, too
-  if (!qrvIsDemographic(type)) return nullptr;
-  if (use.similarities) return cvQRVCompareByTable;
-  return field.isNumeric() ? cvQRVDemographic.forNumbers : cvQRVDemographic.forTexts;
-}
-
-void writeQuality(QRVUXMLostream &out, double quality) {
-  if (quality > 0) out.writeAttr("x-quality", quality);
-}
-
-void writeReals(QRVUXMLostream &out, const std::vector<double> &reals) {
-  qrvWriteArrayXML(out, reals.size(), [&reals](long i) { return reals[i]; });
-}
-
-void startExtension(QRVUXMLostream &out, const char *name) {
-  out.startElem("Extension");
-  out.writeAttr("name", name);
-}
-
-}  // namespace
+// ---- Writing the model ------------------------------------------------------------------------------------
 
 short QRVDClusteringResult::saveResults(QRVUXMLostream &out) const {
   return writeDocument(out, {.applicationVersion = getVersionNumber()});
@@ -58,87 +35,137 @@ short QRVDClusteringResult::writeModelElement(QRVUXMLostream &out) const {
     out.writeAttr("algorithmName", kind->algorithm);
   }
   out.writeAttr("numberOfClusters", ivForApplication.size());
-  writeQuality(out, ivScore);
-  if (ivClusterSimilarities.diagonalSize() > 0) {
-    startExtension(out, "Matrix");
-    saveXML(ivClusterSimilarities, out);
-    out.endElem("Extension");
-  }
-
+  qrvWriteQualityXML(out, ivScore);
+  saveClusterSimilarities(out);
   writeMiningSchema(out);
   if (const short rc = writeModelStats(out); rc < 0) return rc;
-
-  if (kind) {
-    out.startElem("ComparisonMeasure");
-    out.writeAttr("kind", kind->comparison);
-    out.startElem(kind->measure);
-    out.endElem(kind->measure);
-    out.endElem("ComparisonMeasure");
-  }
-  for (const auto &[field, usage] : getFields())
-    if (usage != QRV_SUPPLEMENTARY) saveClusteringField(out, *field);
-
-  if (!ivCenterFields.empty()) {
-    out.startElem("CenterFields");
-    for (const QRVDNormalizedField &center : ivCenterFields) writeNormalizedField(out, center);
-    out.endElem("CenterFields");
-  }
+  saveComparisonMeasure(out);
+  saveClusteringFields(out);
+  saveCenterFields(out);
   saveClustersXML(out);
   out.endElem("ClusteringModel");
   return ivForApplication.empty() ? 1 : 0;
 }
 
-void QRVDClusteringResult::saveClusteringField(QRVUXMLostream &out, const QRVField &field) const {
-  const QRVDClusteringField &use = getClusteringField(field);
+// ---- Reading the model ------------------------------------------------------------------------------------
 
-  out.startElem("ClusteringField");
-  out.writeAttr("field", field.getName().view());
-  if (use.weight) out.writeAttr("fieldWeight", *use.weight);
-  if (use.distanceUnit) out.writeAttr("similarityScale", *use.distanceUnit);
-  if (const char *function = compareFunction(getResultType(), field, use))
-    out.writeAttr("compareFunction", function);
-  for (const auto &[type, word] : cvQRVWeightings)
-    if (use.valueWeighting == type) out.writeAttr("x-weightingType", word);
-  writeQuality(out, use.quality);
-  if (use.similarities) {
-    out.startElem("Comparisons");
-    saveXML(*use.similarities, out);
-    out.endElem("Comparisons");
-  }
-  out.endElem("ClusteringField");
+short QRVDClusteringResult::loadResults(const QRVDMemData &data, const QRVLangContext *context) {
+  QRVDOMDocument document;
+  const short rc = QRVDOMDocument::parseDocument(data, context ? *context : QRVLangContext(), document);
+  return rc < 0 ? rc : loadResults(document);
 }
 
-void QRVDClusteringResult::saveClustersXML(QRVUXMLostream &out) const {
-  // Both lists have the same order, but a cluster without records in the last pass is missing in the second.
-  auto next = ivForVisualization.begin();
-  for (const QRVDCluster *cluster : ivForApplication) {
-    const bool isVisualized = next != ivForVisualization.end() && (*next)->name == cluster->name;
-    out.startElem("Cluster");
-    out.writeAttr("name", cluster->name.view());
-    saveClusterXML(out, *cluster, isVisualized ? *next++ : nullptr);
-    out.endElem("Cluster");
+short QRVDClusteringResult::loadResults(const QRVDOMDocument &document) {
+  short status = 0;  // the error, or else the greatest warning
+  const auto fails = [&status](short rc) {
+    status = rc < 0 ? rc : std::max(status, rc);
+    return rc < 0;
+  };
+  resetResults();
+  const DOM_Element header = qrvFindSection(document, "Header");
+  if (fails(readPMMLHeader(document, header))) return status;
+  constexpr double foreignVersion = 8.0;  // stands for that of any other application
+  if (!ivOwnModel) setVersionNumber(foreignVersion);
+  DOM_Element task;
+  document.getNextElementSiblingWithName(header, "MiningBuildTask", task);
+  if (task && fails(readSettings(document, task))) return status;
+  if (fails(readDataDictionary(document, qrvFindSection(document, "DataDictionary")))) return status;
+
+  const DOM_Element model = getFirstElementChildNamed(u"ClusteringModel", document.getDOMDocumentElement());
+  if (fails(readModelAttributes(document, model))) return status;
+  const DOM_Element statistics = getFirstElementChildNamed(u"ModelStats", model);
+  if (ivOwnModel) findDiscreteNumbers(document, statistics);
+  if (fails(readMiningSchema(document, getFirstElementChildNamed(u"MiningSchema", model)))) return status;
+  if (!statistics) XWrongType(QRV_WARNING, {}, "ModelStats");
+  if (statistics && fails(readModelStats(document, statistics))) return status;
+  if (fails(readComparisonMeasure(document, model))) return status;
+  if (fails(readClusteringFields(document, model))) return status;
+  if (ivOwnModel && fails(readCenterFields(document, model))) return status;
+  if (fails(readClustersXML(document, model))) return status;
+  if (ivOwnModel && fails(readClusterSimilarities(document, model))) return status;
+  return status;
+}
+
+short QRVDClusteringResult::readModelAttributes(const QRVDOMDocument &document, const DOM_Element &model) {
+  if (!model) return XWrongType(QRV_ERROR, model, "ClusteringModel");
+  const auto refuseAttribute = [](const char *name) { return qrvRefuse(2531, {name, "ClusteringModel"}); };
+  const QRVString modelClass = getAttributeText(model, u"modelClass", document);
+  if (modelClass == cvQRVDemographic.modelClass)
+    setResultType(QRV_DEMOGRAPHIC_CLUSTERING);
+  else if (modelClass == cvQRVNeural.modelClass)
+    setResultType(QRV_NEURAL_CLUSTERING);
+  else
+    return refuseAttribute("modelClass");
+
+  if (long claimed; document.getAttributeValue(model, "numberOfClusters", claimed) < 0)
+    return refuseAttribute("numberOfClusters");
+  updateName(getAttributeText(model, u"modelName", document));
+  if (ivPMMLVersion >= 2) {
+    QRVString function;
+    if (document.getAttributeValue(model, "functionName", function) < 0)
+      return refuseAttribute("functionName");
+    if (function != "clustering") return qrvRefuse(2537, {function, "functionName"});
+  }
+  qrvReadReal(document, model, "x-quality", ivScore);
+  return 0;
+}
+
+// A column of numbers that is null throughout has no values, so the dictionary makes it look continuous. Only
+// its statistics tell that it is discrete.
+void QRVDClusteringResult::findDiscreteNumbers(const QRVDOMDocument &document,
+                                               const DOM_Element &statistics) {
+  std::set<QRVString> discrete;
+  for (const DOM_Element &element : getElementChildrenNamed(u"UnivariateStats", statistics))
+    if (getFirstElementChildNamed(u"DiscrStats", element))
+      discrete.insert(getAttributeText(element, u"field", document));
+
+  std::vector<std::unique_ptr<QRVField>> fields = std::move(ivOwnedFields);
+  resetFields();
+  for (std::unique_ptr<QRVField> &field : fields) {
+    if (field->getFieldType() == QRV_CONTINUOUS && discrete.contains(field->getName())) {
+      auto numbers = std::make_unique<QRVNumericField>(field->getName(), QRV_DISCRETE_NUMERIC);
+      numbers->setAlias(field->getDisplayName());
+      field = std::move(numbers);
+    }
+    addOwnedField(std::move(field));
   }
 }
 
-void QRVDClusteringResult::saveClusterXML(QRVUXMLostream &out, const QRVDCluster &cluster,
-                                          const QRVDCluster *visualization) const {
-  writeQuality(out, cluster.score);
-  std::vector<double> fieldQualities = cluster.discrFieldCondorcetValues;
-  for (const double value : cluster.contFieldCondorcetValues) fieldQualities.push_back(value);
-  if (!fieldQualities.empty()) {
-    startExtension(out, "X-FieldQuality");
-    out.startElem("X-FieldQuality");
-    writeReals(out, fieldQualities);
-    out.endElem("X-FieldQuality");
-    out.endElem("Extension");
+// ---- The similarities of the clusters ---------------------------------------------------------------------
+
+void QRVDClusteringResult::saveClusterSimilarities(QRVUXMLostream &out) const {
+  if (ivClusterSimilarities.diagonalSize() == 0) return;
+  qrvStartExtensionXML(out, "Matrix");
+  saveXML(ivClusterSimilarities, out);
+  out.endElem("Extension");
+}
+
+std::optional<QRVDSymmMatrix<double>> qrvReadSimilaritiesXML(const QRVDOMDocument &document,
+                                                             const DOM_Element &element, long order) {
+  QRVDSymmMatrix<double> matrix(std::max(order, 0L));
+  if (document.getContentMatrix(element, matrix) < 0 || matrix.getNbRows() != matrix.getNbColumns())
+    return {};
+  if (matrix.getState() != QRVMAT_DIAG) return matrix;
+
+  // A diagonal does not say that it is symmetric.
+  QRVArray<double> diagonal(0.0, matrix.getNbRows());
+  for (long i = 0; i < matrix.getNbRows(); ++i) diagonal.addAsLast(matrix.getElement(i, i));
+  QRVDSymmMatrix<double> symmetric(matrix.getNbRows());
+  symmetric.setOffDiagDefault(matrix.getOffDiagDefault());
+  symmetric.setDiagonal(diagonal);
+  return symmetric;
+}
+
+short QRVDClusteringResult::readClusterSimilarities(const QRVDOMDocument &document,
+                                                    const DOM_Element &model) {
+  constexpr long mostEmptyClusters = 1000;  // they have a row, but no element
+  for (const DOM_Element &extension : getElementChildrenNamed(u"Extension", model)) {
+    const DOM_Element cells = getFirstElementChildNamed(u"Matrix", extension);
+    if (!cells) continue;
+    const auto matrix = qrvReadSimilaritiesXML(document, cells, std::ssize(ivForVisualization));
+    if (!matrix || matrix->getNbRows() > std::ssize(ivPartitions) + mostEmptyClusters)
+      return qrvRefuse(2537, {nullptr, "Matrix"});
+    return setClusterSimilarities(*matrix);
   }
-  if (visualization) {
-    startExtension(out, "Cluster");
-    out.startElem("Cluster");
-    saveClusterXML(out, *visualization, nullptr);
-    out.endElem("Cluster");
-    out.endElem("Extension");
-  }
-  if (!cluster.center.empty()) writeReals(out, cluster.center);
-  savePartitionXML(out, cluster);
+  return 0;
 }

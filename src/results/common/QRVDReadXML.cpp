@@ -1,5 +1,6 @@
 #include "QRVDReadXML.h"
 
+#include <cmath>
 #include <ostream>
 
 short XWrongType(short severity, const DOM_Element &found, const char *expected) {
@@ -37,4 +38,10 @@ DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name
     pending.insert(pending.end(), children.rbegin(), children.rend());
   }
   return section;
+}
+
+void qrvReadReal(const QRVDOMDocument &document, const DOM_Element &element, const char *name,
+                 double &value) {
+  double read = 0;
+  if (document.getAttributeValue(element, name, read) == 0 && std::isfinite(read)) value = read;
 }

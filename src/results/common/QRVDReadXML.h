@@ -20,6 +20,9 @@ QRV_EXPORT DOM_NodeList qrvElementChildren(const DOM_Node &node);
 // What an Extension holds does not count: a tree keeps the whole model of its validation in one.
 QRV_EXPORT DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name);
 
+// The value stays as it is unless the whole attribute is a finite number.
+void qrvReadReal(const QRVDOMDocument &document, const DOM_Element &element, const char *name, double &value);
+
 // The items of an Array element; nothing when it is null or cannot be read.
 template <class T>
 std::optional<std::vector<T>> qrvReadArray(const QRVDOMDocument &document, const DOM_Element &array) {

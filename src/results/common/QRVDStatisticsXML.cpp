@@ -275,13 +275,9 @@ std::vector<double> readLimits(const QRVDOMDocument &document, const DOM_Element
 }  // namespace
 
 short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, double &left, double &right) {
-  const auto read = [&](const char *name) {
-    double margin = 0;
-    const bool isNumber = document.getAttributeValue(interval, name, margin) == 0 && std::isfinite(margin);
-    return isNumber ? margin : QRV_ABSENT_MARGIN;
-  };
-  left = read("leftMargin");
-  right = read("rightMargin");
+  left = right = QRV_ABSENT_MARGIN;
+  qrvReadReal(document, interval, "leftMargin", left);
+  qrvReadReal(document, interval, "rightMargin", right);
   if (interval.getAttributeNode(u"closure")) return 0;
   qrvWarn(messageAttributeMissing, {"closure", "Interval"});
   return -2;
@@ -308,10 +304,10 @@ QRVContinuousStatistics readUnivariateStatsCont(const QRVDOMDocument &document, 
   const DOM_Element info = getFirstElementChildNamed(u"NumericInfo", element);
   const DOM_Element contStats = getFirstElementChildNamed(u"ContStats", element);
   QRVContinuousStatistics::Totals totals = {.records = counts.total};
-  document.getAttributeValue(info, "minimum", totals.minimum);
-  document.getAttributeValue(info, "maximum", totals.maximum);
-  document.getAttributeValue(contStats, "totalValuesSum", totals.valuesSum);
-  document.getAttributeValue(contStats, "totalSquaresSum", totals.squaresSum);
+  qrvReadReal(document, info, "minimum", totals.minimum);
+  qrvReadReal(document, info, "maximum", totals.maximum);
+  qrvReadReal(document, contStats, "totalValuesSum", totals.valuesSum);
+  qrvReadReal(document, contStats, "totalSquaresSum", totals.squaresSum);
   QRVContinuousStatistics statistics({.limits = readLimits(document, contStats, totals.minimum, field)});
 
   const auto [frequencies, valuesSums, squaresSums] = readHistogram(document, contStats, field);
@@ -341,8 +337,8 @@ QRVContinuousStatistics readPartitionStatsCont(const QRVDOMDocument &document, c
     QRVContinuousStatistics::Totals totals = {.validValues = sumOf(frequencies),
                                               .valuesSum = sumOf(histogram.valuesSums),
                                               .squaresSum = sumOf(histogram.squaresSums)};
-    document.getAttributeValue(info, "minimum", totals.minimum);
-    document.getAttributeValue(info, "maximum", totals.maximum);
+    qrvReadReal(document, info, "minimum", totals.minimum);
+    qrvReadReal(document, info, "maximum", totals.maximum);
     statistics.set(totals, {}, {}, {});
   }
   statistics.setBuckets(counts.totalWith(frequencies), frequencies, histogram.valuesSums,

@@ -126,8 +126,8 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
   const DOM_Element model = document.getUniqueElementByTagName("RBFModel");
   if (!model) return XWrongType(QRV_ERROR, model, "RBFModel");
   updateName(getAttributeText(model, u"modelName", document));
-  if (document.getAttributeValue(model, "meanPredictedValue", ivMeanOfPredictedField) < 0)
-    ivMeanOfPredictedField = 0;
+  ivMeanOfPredictedField = 0;
+  qrvReadReal(document, model, "meanPredictedValue", ivMeanOfPredictedField);
   if (rc = readRegionsXML(document); rc < 0) return rc;
 
   if (const DOM_Element element = document.getUniqueElementByTagName("categoricalPredictedValues")) {

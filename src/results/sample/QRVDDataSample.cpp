@@ -29,9 +29,10 @@ constexpr const char *cvKeyword = "QRV-DATA-SAMPLE-RESULT";
 // Where the 0 stands that ends the offsets in the header, if so many characters more fit into its line.
 std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTextHeader &header,
                                                size_t room) {
-  QRVUFile::seekgLine(file, header.hasOffsetBase ? 2 : 1);
+  file.seekg(0);
   std::string word;
-  for (size_t i = 0; i <= header.offsets.size(); ++i) file >> word;  // the keyword comes first
+  while (file && word != "QRV-DATA-SAMPLE-OFFSETS") file >> word;
+  for (size_t i = 0; i < header.offsets.size(); ++i) file >> word;
   const std::streamoff place = (file >> std::ws).tellg();
   std::string rest;
   std::getline(file, rest);

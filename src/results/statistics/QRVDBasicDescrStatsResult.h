@@ -58,6 +58,8 @@ public:
   // read with their own statistics. A field that the element lacks is left out.
   short readPartitionXML(const QRVDOMDocument &document, const DOM_Node &element,
                          QRVDBasicPartition &partition) const;
+  short readNormalizedField(const QRVDOMDocument &document, const DOM_Node &derived,
+                            QRVDNormalizedField &field) const;
 
   // ---- The fields of new data (QRVDFieldMatching.cpp) -----------------------------------------------------
   // What a new field takes over from the result's: its values or buckets, and what was counted in them.

@@ -120,3 +120,21 @@ short QRVDBasicDescrStatsResult::writeNormalizedField(QRVUXMLostream &out, const
   out.endElem("DerivedField");
   return 0;
 }
+
+short QRVDBasicDescrStatsResult::readNormalizedField(const QRVDOMDocument &document,
+                                                     const DOM_Element &derived,
+                                                     QRVDNormalizedField &field) const {
+  DOM_Element norm;
+  document.getFirstElementChildWithoutName(derived, "Extension", norm);
+  const QRVString name = getAttributeText(norm, u"field", document);
+  field = {findFieldByName(name)};
+  if (!field.field) return qrvRefuse(2534, {name});
+  if (norm.getNodeName() == u"NormDiscrete") field.category = getAttributeText(norm, u"value", document);
+  for (const DOM_Element &element : getElementChildrenNamed(u"LinearNorm", norm)) {
+    double orig = 0, mapval = 0;
+    qrvReadReal(document, element, "orig", orig);
+    qrvReadReal(document, element, "norm", mapval);
+    field.setNumMap(orig, mapval);
+  }
+  return 0;
+}

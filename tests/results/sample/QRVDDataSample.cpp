@@ -82,7 +82,7 @@ TEST_F(DataSampleTest, SamplesMoveWithTheResultThatTheyStandBehind) {
 }
 
 TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
-  const std::string header = "QRV-RESULT-TYPE 27\nQRV-DATA-SAMPLE-OFFSETS 0  \n";
+  const std::string header = "QRV-RESULT-TYPE 27\n\nQRV-DATA-SAMPLE-OFFSETS 0  \n";
   std::ofstream(file) << header;
   EXPECT_EQ(refusal(append("two\nlines", {})), 2213);
   EXPECT_EQ(textOfFile(file), header);

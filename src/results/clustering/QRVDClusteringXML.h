@@ -1,8 +1,10 @@
-// The words by which a PMML document tells how a clustering compares records, for its writer and its reader.
+// What the sections of a ClusteringModel share. QRVDClusteringResultXML.cpp shows the element.
 #pragma once
 
 #include "QRVDClusteringResult.h"
+#include "QRVDReadXML.h"
 
+// The words by which a document tells how its clustering compares records.
 struct QRVDClusteringKind {
   const char *modelClass, *algorithm;
   const char *comparison, *measure;   // of whole records
@@ -18,8 +20,15 @@ inline const QRVDClusteringKind *qrvClusteringKindOf(QRV_ResultType type) {
   return qrvIsDemographic(type) ? &cvQRVDemographic : qrvIsNeuralClustering(type) ? &cvQRVNeural : nullptr;
 }
 
-// The compare function of a discrete field that has a matrix of similarities.
-inline constexpr const char *cvQRVCompareByTable = "table";
+inline void qrvWriteQualityXML(QRVUXMLostream &out, double quality) {
+  if (quality > 0) out.writeAttr("x-quality", quality);
+}
 
-inline constexpr std::pair<QRV_WeightingType, const char *> cvQRVWeightings[] = {
-    {QRV_LOG, "info"}, {QRV_PROB, "prob"}, {QRV_COMP_LOG, "compInfo"}, {QRV_COMP_PROB, "compProb"}};
+inline void qrvStartExtensionXML(QRVUXMLostream &out, const char *name) {
+  out.startElem("Extension");
+  out.writeAttr("name", name);
+}
+
+// Nothing for a Matrix that cannot be read or is not square. The order is for one that tells none.
+std::optional<QRVDSymmMatrix<double>> qrvReadSimilaritiesXML(const QRVDOMDocument &document,
+                                                             const DOM_Element &element, long order);

@@ -167,8 +167,8 @@ TEST_F(ClusteringReader, TellsWhatIsWrongWithADocument) {
       {{{"\"similarity\"", "'distance'"}, {"cityBlock", "x"}}, 1, {2505, 2506}, "x, expected cityBlock"},
 
       {{{"field=\"ROOMS\" f", "f"}}, -2, {2531}, "field of ClusteringField"},
-      {{{"field=\"ROOMS\" f", "field='X' f"}}, -2, {2534}},
-      {{{"<ClusteringField field=\"ROOMS\"", "<X"}}, -2, {}},
+      {{{"field=\"ROOMS\" f", "field='X' f"}}, -2, {2534, 2530}},
+      {{{"<ClusteringField field=\"ROOMS\"", "<X"}}, -2, {2530}, "expected ClusteringField"},
       {neuralWith("<ClusteringField field=\"ROOMS\"", "<X"), 0, {}},
       {neuralWith("\"table\"", "'delta'"), 0, {}},
       {neuralWith("\"table\"", "'absDiff'"), 0, {}},
@@ -195,6 +195,17 @@ TEST_F(ClusteringReader, TellsWhatIsWrongWithADocument) {
   }
 }
 
+TEST_F(ClusteringReader, ASectionIsReadFromItsOwnElementOnly) {
+  const QRVDOMDocument document =
+      parsed("<TreeModel><ComparisonMeasure kind=''><x/></ComparisonMeasure></TreeModel>");
+  const DOM_Element other = document.getDOMDocumentElement();
+  EXPECT_EQ(result.readComparisonMeasure(document, other), -2);
+  EXPECT_EQ(result.readClusteringFields(document, other), -2);
+  EXPECT_EQ(result.readClustersXML(document, {}), -2);
+  EXPECT_EQ(result.readClusterXML(document, other, QRV_CLUSTER_FOR_BOTH, "0"), -2);
+  EXPECT_THAT(raised(), IsEmpty());
+}
+
 TEST_F(ClusteringReader, KeepsWhatWasReadBeforeAnError) {
   EXPECT_EQ(read({{"\"Q\">", "'Q'><PartitionFieldStats field='X'/>"}}), -2);
   EXPECT_THAT(names(QRV_CLUSTER_FOR_APPLICATION), ElementsAre("A"));
@@ -208,8 +219,7 @@ TEST_F(ClusteringReader, KeepsWhatWasReadBeforeAnError) {
 TEST_F(ClusteringReader, GivesBackTheDocumentOfEitherKind) {
   const std::string document = textOfFile(DOCUMENTS "/clustering.pmml");
   ASSERT_EQ(result.loadResults(parsed(document)), 0);
-  // A deviation is worked out again from the sums.
-  EXPECT_EQ(documentOf(result), replaced(document, "4.468407620916725", "4.468407620916723"));
+  EXPECT_EQ(documentOf(result), document);
 
   result.setResultType(QRV_NEURAL_CLUSTERING);
   result.getClusteringField(*result.findFieldByName("COLOR")).similarities.reset();
