@@ -53,6 +53,8 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
   EXPECT_EQ(records.findField("age"), nullptr);
   EXPECT_THAT(records.getDiscreteFields(), ElementsAre(&text, &flag, &age));
   EXPECT_THAT(records.getBinaryFields(), ElementsAre(&flag));
+  EXPECT_THAT(records.getCategoricalFields(), ElementsAre(&text, &flag));
+  EXPECT_THAT(records.getContinuousFields(), ElementsAre(&amount));
   const QRVDataInput::Names names = {"FLAG", "NONE", "AGE", "X"};
   EXPECT_THAT(records.getFields(names), ElementsAre(&flag, &age, &amount));
   EXPECT_THAT(records.getDiscreteFields(names), ElementsAre(&flag, &age, &text));
@@ -69,6 +71,11 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
   EXPECT_TRUE(records.getField("FLAG", continuous, discrete, categorical));
   EXPECT_THAT(places(), ElementsAre(nullptr, nullptr, &flag));
   EXPECT_FALSE(records.getField("NONE", continuous, discrete, categorical));
+  QRVField *anyDiscrete = &text;
+  EXPECT_TRUE(records.getField("X", continuous, anyDiscrete));
+  EXPECT_TRUE(continuous == &amount && !anyDiscrete);
+  EXPECT_TRUE(records.getField("AGE", continuous, anyDiscrete));
+  EXPECT_TRUE(!continuous && anyDiscrete == &age);
 
   Messages messages;
   EXPECT_THAT(records.bindFields({"X", "X", "X"}), ElementsAre(&text, &amount, nullptr));

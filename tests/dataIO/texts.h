@@ -69,3 +69,12 @@ public:
   }
   QRVNumericField &field = add<QRVNumericField>("N", QRV_NUMERIC);
 };
+
+// Announces the size that it is told to, and fails at a record.
+struct Unreliable : QRVInputFilter {
+  using QRVInputFilter::QRVInputFilter;
+  long getInputSize() override { return announced; }
+  bool getNextRecord() override { return getState() == OPEN && ivInput.getNextRecord(); }
+  State getState() const override { return getRecordNumber() == failsAfter ? FAILED : ivInput.getState(); }
+  long announced = -1, failsAfter = -1;
+};

@@ -135,6 +135,14 @@ TEST_F(MappingTexts, NameMappingsAndTaxonomyPathsFindTheirFields) {
   EXPECT_TRUE(path->isRecursive());
 }
 
+TEST_F(MappingTexts, WithoutItsNameMappingAValueDescribesItself) {
+  const auto names = read<QRVDNameMapping>(goneFile, "argument-field N;description-field A");
+  QRVCategoricalField field("CODE");
+  field.setValueRange({"1"});
+  field.setNameMapping(names.get());
+  EXPECT_THAT(logOf([&] { EXPECT_EQ(field.getDescriptionOfIndex(0), "1"); }), testing::HasSubstr("W 2028"));
+}
+
 TEST_F(MappingTexts, FieldsMustBeOfTheirKind) {
   EXPECT_EQ(refusal<QRVDValueMapping>("argument-fields 99999999999;N"), 2009);
   EXPECT_EQ(refusal<QRVDValueMapping>("argument-fields 1;N;value A"), 2001);

@@ -238,17 +238,28 @@ TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
   EXPECT_THAT(contentOf(errorLog), testing::HasSubstr("E 2610"));
 }
 
-TEST_F(ClusteringParametersTest, TracesItsWayThroughTheTask) {
+TEST_F(ClusteringParametersTest, TracesItsWayThroughTheLevels) {
   const TraceFile trace(folder);
-  messagesOf(changed(std::string(cvTask), {"\"others\" tableName=\"PEOPLE", "\"others\" tableName=\"NONE"}),
-             QRV_ERROR);
-  expectInOrder(trace.text(), {"Entering QRVDemoClusteringParameters ctor with XML settings", "<DataMining",
-                               "Entering QRVMiningParameters::readParameterXML",
-                               "Before creating a HRX data cursor out of MiningData",
-                               "Creating a HRX data cursor out of MiningData returned 0",
-                               "Creating a HRX data cursor out of MiningData returned -2",
-                               "QRVDemoClusteringParameters::readParameterXML returned -2",
-                               "Leaving QRVDemoClusteringParameters ctor with rc=-2"});
+  messagesOf(std::string(cvTask), 0);
+  expectInOrder(trace.text(), {
+                                  "Entering QRVDemoClusteringParameters ctor with XML settings",
+                                  "<DataMining",
+                                  "Entering QRVMiningParameters::readParameterXML",
+                                  "Before creating a HRX data cursor out of MiningData",
+                                  "Creating a HRX data cursor out of MiningData returned 0",
+                                  "QRVMiningParameters::readParameterXML returned 0",
+                                  "QRVClusPredParameters::readParameterXML returned 0",
+                                  "QRVClusteringParameters::readParameterXML returned 0",
+                                  "QRVDemoClusteringParameters::readParameterXML returned 0",
+                                  "Leaving QRVDemoClusteringParameters ctor with rc=0",
+                                  "Entering QRVMiningParameters::checkParameters",
+                                  "QRVMiningParameters::checkParameters returned 0",
+                                  "QRVClusPredParameters::checkParameters returned 0",
+                                  "QRVClusteringParameters::checkParameters returned 0",
+                                  "Leaving QRVDemoClusteringParameters::checkParameters with rc=0",
+                              });
+  messagesOf(changed(std::string(cvTask), {"PEOPLE", "NONE"}), QRV_ERROR);
+  expectInOrder(trace.text(), {"out of MiningData returned -2", "ctor with rc=-2"});
 }
 
 TEST_F(ClusteringParametersTest, AFailedAssertionBecomesAMessage) {

@@ -42,6 +42,9 @@ TEST_F(RecordBuffer, KeepsRecordsAtTheirPositions) {
   QRVRecBufCursor aroundTheEnd(buffer);
   aroundTheEnd.setRange(3, 5);
   EXPECT_EQ(walk(aroundTheEnd), "0.5,- 2,w2 ");
+  aroundTheEnd.getNextAvailableRecord();
+  aroundTheEnd.setToFirst();  // with three positions left to visit
+  EXPECT_EQ(walk(aroundTheEnd), "0.5,- ");
   buffer.clearData();
   EXPECT_EQ(walk(QRVRecBufCursor(buffer)), "");
 }

@@ -139,6 +139,8 @@ TEST(CategoricalField, GoesBetweenValuesAndIndexes) {
   field.setDescriptions({"artist"});
   field.setValueByIndex(1);
   EXPECT_EQ(field.getValue(), "7");
+  EXPECT_EQ(field.getRealValue(), 7);
+  EXPECT_EQ(field.getStringWithIndex(0), "a");
   field.setValueByIndex(2);
   EXPECT_FALSE(field.isValidValue());
   EXPECT_EQ(field.getStringWithIndex(2), std::nullopt);

@@ -44,6 +44,7 @@ TEST(FieldText, WritesWhatItHasRead) {
        "1 24 1 0 0.1 0 6 0 0 1\n0\n0\n0\n"},
       {"num single nb-buckets 5 lowest-highest-limits -1 1e+06\nvalue-range 2\n0.5\n7\n",
        "4 0 0 5 0 0 12 -1 1e+06 0\n0\n2\n0.5\n7\n0\n"},
+      {"cont single bucket-width 0.30000000000000004\n", "1 0 0 0 0.30000000000000004 0 12 0 0 0\n0\n0\n0\n"},
       {"discr-num single\nvalue-range 1\n3\n", "2 0 0 0 0 0 12 0 0 0\n0\n1\n3\n0\n"},
       {"cat single\nvalue-range 2\n a b \n\n", "0 0 0 0 0 0 0 0 0 0\n0\n2\n a b \n\n0\n"},
   };

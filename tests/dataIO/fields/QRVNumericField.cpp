@@ -120,6 +120,27 @@ TEST(NumericField, TurnsContinuousWithoutTheValuesThatNeverCame) {
   EXPECT_EQ(field.getNbValues(), -1);
 }
 
+TEST(NumericField, TurnsContinuousWithoutTheValuesOutsideItsRange) {
+  Messages messages;
+  QRVNumericField field("SIZE");
+  field.setValueRange({1, 3});
+  field.setBucketLayout({.limits = {0, 2, 4}});
+  field.initStatistics();
+  count(field, {1, 3, 99});
+  field.forceContinuous();
+  EXPECT_EQ(messages.take(), 2091);
+  const QRVNumericField::Summary summary = *field.numericStats();
+  EXPECT_THAT((std::vector<double>{1.0 * summary.count, summary.mean, summary.variance, summary.minimum,
+                                   summary.maximum}),
+              ElementsAre(2, 2, 2, 1, 3));
+
+  field.setOutlierTreatment(QRV_AS_EXTREME);  // the limits are those of its buckets now
+  field.setValue(99);
+  EXPECT_EQ(field.getOutlierValue(), 4);
+  field.setCycle(0, 24);
+  EXPECT_FALSE(field.numericStats());
+}
+
 TEST(NumericField, WritesItsValueInItsWidth) {
   Messages messages;
   QRVNumericField field("SIZE", 4, QRV_NUMERIC);

@@ -9,15 +9,6 @@
 
 namespace {
 
-// Announces the size that it is told to, and fails at a record.
-struct Unreliable : QRVInputFilter {
-  using QRVInputFilter::QRVInputFilter;
-  long getInputSize() override { return announced; }
-  bool getNextRecord() override { return getState() == OPEN && ivInput.getNextRecord(); }
-  State getState() const override { return getRecordNumber() == failsAfter ? FAILED : ivInput.getState(); }
-  long announced = -1, failsAfter = -1;
-};
-
 struct Lookaside : testing::Test {
   Messages messages;
   Folder folder;
@@ -68,6 +59,25 @@ TEST_F(Lookaside, TheFirstRewindEndsThePassOfTheFiltersBelow) {
   buffer.rewind();
   EXPECT_TRUE(numbers.field.getDiscrStatistics()->complete);
   EXPECT_EQ(numbers.field.getDiscrStatistics()->totalFrequency, 3);
+}
+
+TEST_F(Lookaside, WithoutAnInputBufferTheRecordsComeFromBelow) {
+  Numbers numbers(3);
+  QRVNumericField mark("MARK");
+  QRVLookasideBuffer buffer(numbers, workDir);
+  buffer.setUpdatableBufferFields({&mark}, {});
+  buffer.open();
+  for (const double value : {10, 20}) {  // the third record gets none
+    buffer.getNextRecord();
+    mark.setValue(value);
+    buffer.writeRecordToUpdatableBuffer();
+  }
+  ASSERT_EQ(buffer.rewind(), 0);
+  EXPECT_TRUE(buffer.skipRecord(1));
+  mark.setMissing();
+  EXPECT_EQ(rest(buffer), "2 !");
+  EXPECT_EQ(mark.getRealValue(), 20);
+  EXPECT_EQ(messages.take(), 2352);
 }
 
 TEST_F(Lookaside, TakesTheSizeThatItFinds) {

@@ -111,6 +111,22 @@ TEST(SampleFilter, RefusesStepsOfNothingAndFailsWithItsBuffer) {
   EXPECT_EQ(pass(filter), "!");
 }
 
+TEST(SampleFilter, SkipsRecordsOfTheSampleAndFailsWithItsInput) {
+  Numbers numbers(9);
+  Unreliable lower(numbers);
+  QRVInSampleFilter filter(lower);
+  filter.setSampleEveryNth(2);
+  filter.open();
+  EXPECT_TRUE(filter.skipRecord(2));
+  EXPECT_EQ(rest(filter), "6 8");
+  filter.rewind();
+  EXPECT_FALSE(filter.skipRecord(5));
+
+  lower.failsAfter = 5;
+  filter.setSampleLastN(2);
+  EXPECT_EQ(pass(filter), "!");  // and not the last two before the failure
+}
+
 TEST(SampleFilter, SplitsTheDataIntoTwoParts) {
   Messages messages;
   Numbers numbers(7);

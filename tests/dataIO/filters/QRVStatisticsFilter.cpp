@@ -67,6 +67,17 @@ TEST(StatisticsFilter, NeedsOnePassWhenTheFirstValuesTellTheRange) {
   EXPECT_EQ(price.getContStatistics()->getBucket(4).frequency, 495);
 }
 
+TEST(StatisticsFilter, KnowsBeforehandThatFixedBucketsTakeOnePass) {
+  Records records;
+  auto &price = records.add<QRVNumericField>("PRICE", QRV_CONTINUOUS);
+  QRVInStatisticsFilter filter(records);
+  filter.open();
+  EXPECT_FALSE(filter.completeStatsInNextPass());
+  price.setLimits(0, 10);
+  filter.open();
+  EXPECT_TRUE(filter.completeStatsInNextPass());
+}
+
 TEST(StatisticsFilter, WatchesTheChosenFieldsOnly) {
   Records records({{"1", "2"}, {"1", "3"}});
   auto &size = records.add<QRVNumericField>("SIZE", QRV_NUMERIC);

@@ -142,6 +142,9 @@ TEST_F(Term, AMovingAverageForgetsRejectedRecordsAndEarlierPasses) {
   EXPECT_EQ(values(ofThree), "4 3 3 4 5");
   records.rewind();
   EXPECT_EQ(values(ofTen), "4 3 3 4 4.2");
+  records.close();
+  records.open();
+  EXPECT_EQ(values(ofThree), "4 3 3 4 5");
 }
 
 TEST_F(Term, RefusesWhatDoesNotFit) {

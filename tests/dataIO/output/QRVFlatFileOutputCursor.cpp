@@ -124,4 +124,15 @@ TEST_F(FlatFileOutput, TellsOfFilesThatCannotBeWritten) {
   }
 }
 
+TEST_F(FlatFileOutput, ARecordThatWasLostFailsTheClose) {
+  QRVCategoricalField wide("W", 100'000, QRV_CATEGORICAL);  // beyond any buffer
+  QRVFlatFileOutputCursor output("OUT", "/dev/full");
+  output.initRecord({&wide});
+  output.open(1);
+  EXPECT_FALSE(output.putRecord());
+  EXPECT_EQ(messages.take(), 1004);
+  EXPECT_EQ(output.getNbOfRecordsWritten(), 0);
+  EXPECT_EQ(output.close(), -2);
+}
+
 }  // namespace

@@ -284,3 +284,29 @@ TEST(ContinuousStatistics, MergedPartsAreLikeTheWhole) {
     EXPECT_TRUE(std::ranges::equal(merged.getSquaresSums(), whole.getSquaresSums()));
   }
 }
+
+TEST(ContinuousStatistics, MergesGridsThatAreStillCounting) {
+  QRVContinuousStatistics one({.width = 2}), other({.width = 2});
+  one.update(1, true);
+  other.update(-1, true, 2);
+  one.mergeWith(other, false);
+  one.complete();
+  EXPECT_THAT(one.getFrequencies(), ElementsAre(0, 2, 1, 0));
+  EXPECT_EQ(one.getHistoBucket(-1), 1);
+}
+
+TEST(ContinuousStatistics, MergesTheSecondPassOfThreeReaders) {
+  QRVContinuousStatistics totals({.nbBuckets = 2});
+  for (const double value : {1, 3, 8, 12}) totals.update(value, true);
+  totals.complete();
+  QRVContinuousStatistics readers[] = {totals, totals, totals};
+  readers[0].update2(2, true, 2, 1 * 1 + 3 * 3);  // both at once
+  readers[1].update2(8, true);
+  readers[2].update2(12, true);
+  for (QRVContinuousStatistics &reader : readers) reader.complete2();
+  readers[0].mergeWith(readers[1], true);
+  readers[0].mergeWith(readers[2], true);
+  EXPECT_THAT(readers[0].getSquaresSums(), ElementsAre(0, 10, 208, 0));
+  EXPECT_EQ(readers[0].getNbValidValues(), 4);
+  EXPECT_EQ(readers[0].getMean(), 6);
+}

@@ -35,6 +35,9 @@ TEST(FieldsStatisticsText, WritesWhatItHasRead) {
            std::string("\n1\n1\n 0\nX\n1\n10 -3 3 1\n0.1 1e+20 1e+20 1e+40\n3 -1 2 - - \n"),
        })
     EXPECT_EQ(saved(loaded(text)), text);
+  EXPECT_THAT(
+      saved(loaded("\n1\n1\n 1\nX\n1\n0 2\n5 5 5 25\n1 0 1 - - \n")),  // a grid ends with the extremes
+      EndsWith("1 4 6\n5 5 5 25\n1 0 1 0 - - \n"));
   EXPECT_EQ(saved(loaded("")), "\n0\n0\n\n");
   EXPECT_EQ(saved({}), "");
   EXPECT_EQ(loaded("\n2\n1\n 1\n" + cvSize + cvAmount).estimateSize(),
@@ -100,6 +103,13 @@ TEST(FieldsStatistics, MergesFieldsThatAreContinuousInEitherOne) {
   EXPECT_EQ(saved(one), before);
 }
 
+TEST(FieldsStatistics, MergesFieldsByNameWhenTheirOrderDiffers) {
+  QRVFieldsStatistics one = loaded("\n2\n0\n\n" + cvColor + cvSize),
+                      other = loaded("\n2\n0\n\n" + cvSize + cvColor);
+  ASSERT_EQ(one.mergeWith(&other, false), 0);
+  EXPECT_THAT(one.getDiscreteFields()[1]->getDiscrStatistics()->frequencies, ElementsAre(2, 6));
+}
+
 TEST(FieldsStatistics, TurnsAFieldContinuousThatGetsTooManyValues) {
   QRVNumericField size("SIZE");
   size.setMaxNbOfDiscreteValues(1);
@@ -146,4 +156,6 @@ TEST(FieldsStatistics, RefusesWhatDoesNotMatch) {
   EXPECT_EQ(refusal(color.updateFields({&number})), 2095);
   EXPECT_EQ(refusal(color.updateFields({&text})), 2096);
   EXPECT_EQ(refusal(QRVFieldsStatistics::exceptionMessageMPI(1, 2)), 2185);
+  EXPECT_EQ(color.gatherMergeStatsFromSlaves(0, 1, 2), -2);
+  EXPECT_FALSE(QRVFieldsStatistics::gatherMergeOtherStats(0, 1, 2));
 }
