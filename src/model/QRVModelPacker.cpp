@@ -10,9 +10,9 @@ namespace {
 
 constexpr size_t PieceSize = 32768;
 
-// For models as the engines write them this takes half the time of zlib's own choice, and a few percent more
-// bytes.
-constexpr int CompressionLevel = 5;
+// The highest level that skips over long repeats, of which a document mostly consists. For a large rule model
+// it takes half the time of the levels above, and an eighth more bytes.
+constexpr int CompressionLevel = 3;
 constexpr double ExpectedRatio = 0.2;  // of packed to plain bytes; the trace sets the real one beside it
 
 constexpr char16_t bigEndian(char16_t unit) {
