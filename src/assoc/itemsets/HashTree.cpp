@@ -30,6 +30,7 @@ void HashTree::reset() {
   ivNodes.clear();
   ivSlots.clear();
   ivShortest = INT32_MAX;
+  ivLongest = 0;
   ivMemUsed = SlotBytes * ivFoundCapacity;
   newLeaf(0);
 }
@@ -42,11 +43,16 @@ HashTree::NodeId HashTree::newLeaf(int32_t depth) {
 
 // ---- Adding -----------------------------------------------------------------------------------------------
 
+HashTree::Tail::Tail(Items items) : length(static_cast<int32_t>(items.size())) {
+  for (int32_t i = 0; i < Size; ++i) last[i] = items[std::max(length - 1 - i, 0)];
+}
+
 void HashTree::add(std::unique_ptr<String> itemset) {
-  const Items items = itemset->items();
-  ivShortest = std::min(ivShortest, itemset->num_items());
+  const Tail tail(itemset->items());
+  ivShortest = std::min(ivShortest, tail.length);
+  ivLongest = std::max(ivLongest, tail.length);
   ivMemUsed += itemset->memUsed();
-  insert(Root, {items.back(), items[items.size() > 1 ? items.size() - 2 : 0], std::move(itemset)});
+  insert(Root, {tail, std::move(itemset)});
 }
 
 // New nodes move the old ones: no reference to a node outlives a step.
@@ -110,10 +116,10 @@ String *HashTree::find(Items items, Matches matches) const {
 
 String *HashTree::get_str(Items items) const {
   if (items.empty()) return nullptr;
-  const Item last = items.back(), beforeLast = items[items.size() > 1 ? items.size() - 2 : 0];
+  const Tail tail(items);
   return find(items, [&](const Entry &entry) {
-    return entry.last == last && entry.beforeLast == beforeLast &&
-           std::ranges::equal(entry.itemset->ivItems, items);
+    return entry.tail == tail &&
+           (tail.length <= Tail::Size || std::ranges::equal(entry.itemset->ivItems, items));
   });
 }
 

@@ -76,9 +76,17 @@ private:
   static constexpr NodeId NoChild = 0;
   static constexpr int64_t NodeBytes = 44, SlotBytes = 4;
 
-  // The last two items lie beside the pointer: they turn most questions down without a visit to the itemset.
+  // The end of an itemset lies beside its pointer. It turns most questions down without a visit to the itemset, and answers all of them for a short one.
+  struct Tail {
+    static constexpr int32_t Size = 3;
+    explicit Tail(Items items);
+    bool operator==(const Tail &) const = default;
+
+    Item last[Size];  // backward; where there are fewer, the first item repeats
+    int32_t length;   // of the itemset
+  };
   struct Entry {
-    Item last, beforeLast;  // of a single item, both are that item
+    Tail tail;
     std::unique_ptr<String> itemset;
   };
   struct HtNode {
@@ -123,7 +131,7 @@ private:
   int32_t ivMaxlist, ivMaxhash;
   std::vector<HtNode> ivNodes;
   std::vector<NodeId> ivSlots;
-  int32_t ivShortest = INT32_MAX;  // no itemset has fewer items
+  int32_t ivShortest = INT32_MAX, ivLongest = 0;  // no itemset has fewer items, or more
   int64_t ivMemUsed = 0;
 
   uint32_t ivVisitStamp = 0;

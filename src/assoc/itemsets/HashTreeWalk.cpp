@@ -18,7 +18,8 @@ constexpr size_t Ahead = 8;  // so many places in a list take about as long as a
 struct OrderedWalker {
   const String &itemset;
 
-  bool mayHold(Item, Item) const { return true; }
+  static constexpr bool testsTails = false;
+  bool mayHold(std::span<const Item, 3>) const { return true; }
   bool contains(const String &stored) const { return itemset.contains(stored); }
   // The positions that can give the next item of an itemset that needs so many more.
   size_t begin(size_t start) const { return start; }
@@ -28,7 +29,10 @@ struct OrderedWalker {
 struct IndexedWalker : OrderedWalker {
   const uint8_t *index;
 
-  bool mayHold(Item a, Item b) const { return index[a] & index[b]; }
+  static constexpr bool testsTails = true;
+  bool mayHold(std::span<const Item, 3> last) const {
+    return index[last[0]] & index[last[1]] & index[last[2]];
+  }
   bool contains(const String &stored) const {
     uint8_t all = 1;
     for (const Item item : stored.ivItems) all &= index[item];
@@ -115,9 +119,11 @@ HashTree::Found HashTree::walk(const Walker &walker) {
     ivComparisons += ivReached[i].size();
     for (const Entry &entry : ivReached[i]) {
       suspects[nSuspects] = entry.itemset.get();
-      nSuspects += walker.mayHold(entry.last, entry.beforeLast);
+      nSuspects += walker.mayHold(entry.tail.last);
     }
   }
+
+  if (Walker::testsTails && ivLongest <= Tail::Size) return {suspects, nSuspects};
 
   size_t nFound = 0;
   for (size_t i = 0; i < nSuspects; ++i) {
