@@ -32,7 +32,8 @@ std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTex
   file.seekg(0);
   std::string word;
   while (file && word != "QRV-DATA-SAMPLE-OFFSETS") file >> word;
-  for (size_t i = 0; i < header.offsets.size(); ++i) file >> word;
+  long offset = 0;
+  for (size_t i = 0; i < header.offsets.size(); ++i) file >> offset;
   const std::streamoff place = (file >> std::ws).tellg();
   std::string rest;
   std::getline(file, rest);

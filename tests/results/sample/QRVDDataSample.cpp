@@ -93,9 +93,11 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
   ASSERT_EQ(load(), 0);
   EXPECT_EQ(table(0), "clerk=31 ");
 
-  // Behind the first 0 no reader would find it.
-  std::ofstream(file) << replaced(header, "0  ", "0 7 0       ");
-  EXPECT_EQ(refusal(append("first", {})), 2181);
+  // Behind the number that ends the list no reader would find it.
+  for (const char *offsets : {"0 7 0       ", "7-1 0       "}) {
+    std::ofstream(file) << replaced(header, "0  ", offsets);
+    EXPECT_EQ(refusal(append("first", {})), 2181);
+  }
   std::ofstream(file) << "<PMML/>";
   EXPECT_EQ(refusal(append("first", {})), 2001);
 }
