@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <experimental/simd>
-#include <utility>
 
 namespace {
 
@@ -27,7 +26,7 @@ QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiv
     const size_t members = ivNbRows, votes = members + 1, sum = votes + field.getRows().size();
     ivFieldRows.push_back({members, votes, sum});
     ivNbRows = sum + field.isContinuous();
-    ivNearness.resize(std::max(ivNearness.size(), field.getLimits().size()));
+    ivPlaces.resize(std::max(ivPlaces.size(), field.getLimits().size()));
   }
   setRowLength(cvStep);
   while (size() < count) open();
@@ -121,18 +120,19 @@ const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::
   const QRVSIntegralTable &integrals = active.getIntegrals();
   const std::span<const double> limits = active.getLimits();
   const FieldRows &rows = ivFieldRows[field];
-  const double upToLowest = integrals.upTo(limits.front() - value.number);
-  double upToHighest = upToLowest;
-  for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
-    const double below = std::exchange(upToHighest, integrals.upTo(limits[bucket] - value.number));
-    ivNearness[bucket] = value.rootWeight * (upToHighest - below);
-  }
+  for (size_t i = 0; i < limits.size(); ++i) ivPlaces[i] = integrals.placeOf(limits[i] - value.number);
+  const double upToLowest = integrals.at(ivPlaces[0]),
+               upToHighest = integrals.at(ivPlaces[limits.size() - 1]);
 
   double *votes = rowAt(rows.sum);
   for (size_t first = 0; first < ivRowLength; first += cvStep) {
     Columns sum = 0;
-    for (size_t bucket = 1; bucket < limits.size(); ++bucket)
-      sum += ivNearness[bucket] * load(rowAt(rows.votes + bucket) + first);
+    double below = upToLowest;
+    for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
+      const double upTo = integrals.at(ivPlaces[bucket]);
+      sum += value.rootWeight * (upTo - below) * load(rowAt(rows.votes + bucket) + first);
+      below = upTo;
+    }
     store(sum, votes + first);
   }
   if ((active.getRows().front().takesPart && upToLowest > 0) ||

@@ -115,8 +115,8 @@ private:
 
   std::vector<FieldRows> ivFieldRows;
   size_t ivNbRows = 0, ivRowLength = 0;
-  std::vector<double> ivRows;      // one after the other
-  std::vector<double> ivScores;    // of the current record
-  std::vector<Ballot> ivBallots;   // room for each field
-  std::vector<double> ivNearness;  // room for the buckets of one field: what their rows count for a number
+  std::vector<double> ivRows;     // one after the other
+  std::vector<double> ivScores;   // of the current record
+  std::vector<Ballot> ivBallots;  // room for each field
+  std::vector<int> ivPlaces;      // room for the limits of one field, as places in its table of integrals
 };

@@ -28,7 +28,6 @@ QRVSIntegralTable::QRVSIntegralTable(double unit) {
   const double whole = unit * std::sqrt(std::numbers::pi / std::numbers::ln2);
   ivStepsPerUnit =
       std::min(std::sqrt(2 * std::numbers::ln2) / unit / step, std::numeric_limits<double>::max());
-  ivReach = cvNbSteps / ivStepsPerUnit;
   ivIntegrals.front() = 0;
   ivIntegrals.back() = whole;
   for (int i = 0; i <= cvNbSteps; ++i) {

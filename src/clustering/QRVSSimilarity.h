@@ -2,7 +2,6 @@
 // units. The curve is a bell, 2^-(distance/unit)^2.
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -15,19 +14,19 @@ class QRVSIntegralTable {
 public:
   explicit QRVSIntegralTable(double unit);
 
-  // The similarity to 0 of all numbers below this one, added up. Without a branch: nobody can foresee which
-  // numbers are out of reach.
-  double upTo(double number) const {
-    const double near = std::min(ivReach, std::max(-ivReach, number));
-    const int place = static_cast<int>(near * ivStepsPerUnit + (cvNbSteps + 1.5));
-    return ivIntegrals[place + (number > near) - (number < near)];
+  // The similarity to 0 of all numbers below this one, added up. A look-up has two halves, so that a loop can find
+  // several places at once.
+  double upTo(double number) const { return at(placeOf(number)); }
+  int placeOf(double number) const {
+    const double steps = number * ivStepsPerUnit, end = std::copysign(cvNbSteps + 1, steps);
+    return static_cast<int>((std::abs(steps) <= cvNbSteps ? steps : end) + (cvNbSteps + 1.5));
   }
+  double at(int place) const { return ivIntegrals[place]; }
   double whole() const { return ivIntegrals.back(); }
 
 private:
-  static constexpr int cvNbSteps = 700;  // to either side
+  static constexpr int cvNbSteps = 700;  // to either side; beyond them, nothing is similar
 
-  std::array<double, 2 * cvNbSteps + 3> ivIntegrals;  // the first and the last for what is out of reach
+  std::array<double, 2 * cvNbSteps + 3> ivIntegrals;
   double ivStepsPerUnit;
-  double ivReach;  // of all steps; beyond it, nothing is similar
 };
