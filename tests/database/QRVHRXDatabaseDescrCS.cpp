@@ -91,6 +91,9 @@ TEST_F(DatabaseDescrTest, RunsStatementsAndCommitsThemWithItsLastUser) {
   EXPECT_TRUE(own.executeStmt("CREATE TABLE T (A INTEGER)"));
   EXPECT_FALSE(own.executeStmt("INSERT INTO NOWHERE VALUES (1)"));
   EXPECT_THAT(currentError(), StartsWith("E 2303: "));
+  QRVMsg::getInstance()->iresetMessage();
+  EXPECT_FALSE(own.executeStmt("DELETE FROM T"));  // finds no row, and the server has nothing to say about it
+  EXPECT_THAT(currentError(), StartsWith("E 1282: "));
   EXPECT_TRUE(own.executeStmt("INSERT INTO T VALUES (1)"));
   EXPECT_TRUE(own.DbTerminate());
   EXPECT_THAT(rows("SELECT A FROM T"), ElementsAre("1"));
