@@ -59,8 +59,8 @@ public:
   short createPMMLEncoded();  // the others see to it
   std::optional<std::string_view> getPMMLInBuffer();
   int32_t getPMMLLength();
-  int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database,
-                              const QRVModelLocator &locator);  // as a plain BLOB
+  // As a plain BLOB.
+  int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
   int32_t copyPMMLModelIntoFile(const QRVString &fileName);
 
   // ---- Questions ----------------------------------------------------------------------------------------

@@ -38,8 +38,8 @@ public:
 
   // A sample is only noted, with the name of its file. Every pass reads all transactions.
   void set_sample_freq(int32_t frequency);
-  void set_space(
-      const std::optional<std::string> &directory);  // names conv_db, a work file that is never made
+  // Names conv_db, a work file that is never made.
+  void set_space(const std::optional<std::string> &directory);
 
   const TransactionRows rows;
   Options options;

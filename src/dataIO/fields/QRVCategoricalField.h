@@ -8,13 +8,13 @@ public:
   // Any type but QRV_BINARY is QRV_CATEGORICAL.
   explicit QRVCategoricalField(const QRVString &name, QRV_FieldType type = QRV_CATEGORICAL,
                                std::unique_ptr<QRVFieldDescr> descr = nullptr);
-  QRVCategoricalField(const QRVString &name, long width,
-                      QRV_FieldType type);  // for output; a width below 1 is 10
+  // For output; a width below 1 is 10.
+  QRVCategoricalField(const QRVString &name, long width, QRV_FieldType type);
   // Reads the field's par form. A negative rc has been raised.
   QRVCategoricalField(short &rc, QRVBuffer &in, const QRVString &name, QRV_FieldType type,
                       std::unique_ptr<QRVFieldDescr> descr = nullptr);
-  static std::unique_ptr<QRVCategoricalField> constant(
-      std::string_view text);  // without a name or value indexes
+  // Without a name or value indexes.
+  static std::unique_ptr<QRVCategoricalField> constant(std::string_view text);
 
   void setFieldType(QRV_FieldType type) { ivFieldType = type == QRV_BINARY ? QRV_BINARY : QRV_CATEGORICAL; }
   void setComputation(std::unique_ptr<QRVComputation<std::string>> computation) {

@@ -214,8 +214,8 @@ private:
 
   QRV_Cardinality ivCardinality = QRV_SINGLE;
   std::unique_ptr<QRVFieldDescr> ivFieldDescr;
-  bool ivIsComputed = false,
-       ivIsNonLocal = false;  // the descriptor is a QRVComputation of the field's values
+  // The descriptor is a QRVComputation of the field's values.
+  bool ivIsComputed = false, ivIsNonLocal = false;
 
   std::vector<QRVString> ivGivenDescriptions;
   mutable std::vector<QRVString> ivMappedDescriptions;  // of the values that were known when it was read

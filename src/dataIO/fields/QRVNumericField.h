@@ -51,8 +51,8 @@ public:
   void setMissing();  // or the replacement of missing values
   void setRealValue(double value, bool valid) { valid ? setValue(value) : setMissing(); }
   void setValueAndValidate(double value) { setRealValue(value, value != MissingMarker); }
-  long setValueByIndex(
-      long index);  // returns it; when no value has it, UnknownValue, and the value is missing
+  // Returns it; when no value has it, UnknownValue, and the value is missing.
+  long setValueByIndex(long index);
 
   QRVString getStringValue() const override;
   double getRealValue() const final { return ivCycleLength > 0 ? onCycle(ivValue) : ivValue; }
@@ -112,9 +112,9 @@ public:
   void setStatistics(const QRVContinuousStatistics &statistics);
   short setStatistics(const QRVContinuousStatistics::Stored &stored);  // -2 for numbers that cannot be right
   using QRVField::mergeWith;
-  short mergeWith(const QRVNumericField &other,
-                  bool secondPass);  // its continuous statistics; -2 when it has another name
-  void forceContinuous() override;   // with the frequencies that were counted so far
+  // Its continuous statistics; -2 when it has another name.
+  short mergeWith(const QRVNumericField &other, bool secondPass);
+  void forceContinuous() override;  // with the frequencies that were counted so far
 
   // Of either kind of statistics; nothing when there are none.
   struct Summary {

@@ -44,8 +44,8 @@ public:
   using Arguments = std::span<QRVField *const>;  // one for each argument field
   static constexpr long NoRecord = -10;
 
-  short initialize(
-      const QRVString &name);  // reads the table; 1 when it has before. The name is for messages.
+  // Reads the table; 1 when it has before. The name is for messages.
+  short initialize(const QRVString &name);
   long indexOfAllArgValues(Arguments arguments) const;  // a number for their combination; -1: none
   // Returns the value's index in the value field. With a negative one, which is NoRecord or that of a missing
   // value, the result is untouched.

@@ -120,8 +120,8 @@ public:
   // of all records by then.
   void mergeWith(const QRVContinuousStatistics &other, bool secondPass);
 
-  friend QRV_EXPORT std::ostream &operator<<(std::ostream &out,
-                                             const QRVContinuousStatistics &statistics);  // for people
+  // For people.
+  friend QRV_EXPORT std::ostream &operator<<(std::ostream &out, const QRVContinuousStatistics &statistics);
 
 private:
   void layOut(const QRVBucketLayout &layout);

@@ -51,8 +51,8 @@ struct QRV_EXPORT QRVDiscreteStatistics {
   }
 };
 
-QRV_EXPORT std::ostream &operator<<(std::ostream &out,
-                                    const QRVDiscreteStatistics &statistics);  // for people
+// For people.
+QRV_EXPORT std::ostream &operator<<(std::ostream &out, const QRVDiscreteStatistics &statistics);
 
 // The sum of counts from outside, which may be anything: the largest number stands for all beyond it.
 QRV_EXPORT long qrvSumOfCounts(std::span<const long> counts, long start = 0);

@@ -34,7 +34,7 @@ void writeHeader(std::ostream &out, const QRVDTextHeader &header) {
   out << cvType << "       " << std::to_string(header.type) << '\n';
   QRVDResult::writeOffsetBase(out, header.offsetBase);
   std::string offsets;
-  for (const long offset : header.offsets) offsets += " " + std::to_string(offset);
+  for (const long offset : header.offsets) offsets.append(" ").append(std::to_string(offset));
   out << cvOffsets;
   writeFilled(out, offsets + " 0", cvOffsetsWidth);
 }
