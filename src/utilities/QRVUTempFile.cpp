@@ -10,6 +10,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <map>
+#include <mutex>
 #include <new>
 
 #include "QRVUProcess.h"
@@ -27,31 +28,48 @@ using Registry = std::map<uint64_t, Registration>;  // in the order of registrat
 Registry &registry = *new Registry;  // never destroyed: static objects may own files to the very end
 std::atomic_flag registryLock;
 
-// Files are removed in a signal handler too. So that it never waits for the thread that it has interrupted, a
-// thread that holds the lock takes no signals; and it neither allocates nor frees memory.
-class RegistryLock {
+// As long as it lives, signals for this thread wait.
+class SignalsBlocked {
 public:
-  RegistryLock() {
+  SignalsBlocked() {
     sigset_t all;
     sigfillset(&all);
     pthread_sigmask(SIG_BLOCK, &all, &ivCallersMask);
-    while (registryLock.test_and_set(std::memory_order_acquire)) sched_yield();
   }
-  ~RegistryLock() {
-    registryLock.clear(std::memory_order_release);
-    pthread_sigmask(SIG_SETMASK, &ivCallersMask, nullptr);
-  }
+  ~SignalsBlocked() { pthread_sigmask(SIG_SETMASK, &ivCallersMask, nullptr); }
 
 private:
   sigset_t ivCallersMask;
 };
 
+// Files are removed in a signal handler too. So that it never waits for the thread that it has interrupted, a
+// thread that holds the lock takes no signals; and it neither allocates nor frees memory.
+class RegistryLock {
+public:
+  RegistryLock() {
+    while (registryLock.test_and_set(std::memory_order_acquire)) sched_yield();
+  }
+  ~RegistryLock() { registryLock.clear(std::memory_order_release); }
+
+private:
+  const SignalsBlocked ivBlocked;
+};
+
+void hookTheEnds() {
+  const auto removeOnSignal = [] { QRVUFile::removeRegisteredFiles(true); };
+  QRVUProcess::atNormalExit([] { QRVUFile::removeRegisteredFiles(false); });
+  QRVUProcess::atTheEnd(removeOnSignal);
+  // These end only a process that has no use for them. A server that takes them lives on, and needs its files.
+  for (const int signal : {SIGINT, SIGPIPE, SIGALRM, SIGUSR1, SIGUSR2}) {
+    struct sigaction action;
+    if (sigaction(signal, nullptr, &action) == 0 && action.sa_handler == SIG_DFL)
+      QRVUProcess::atSignal(signal, nullptr, removeOnSignal);
+  }
+}
+
 uint64_t enter(const std::string &path, bool onSignal) {
-  static const bool hooked = [] {
-    QRVUProcess::atNormalExit([] { QRVUFile::removeRegisteredFiles(false); });
-    return QRVUProcess::atTheEnd([] { QRVUFile::removeRegisteredFiles(true); }) > 0;
-  }();
-  static_cast<void>(hooked);
+  static std::once_flag hooked;
+  std::call_once(hooked, hookTheEnds);
   static std::atomic<uint64_t> last = 0;
   Registry entry;
   const uint64_t id = ++last;
@@ -113,6 +131,7 @@ void QRVUFile::removeRegisteredFiles(bool onlyTriggered) {
 // ---- The owner --------------------------------------------------------------------------------------------
 
 QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal) {
+  const SignalsBlocked blocked;  // until the registry knows the file
   const int descriptor = createFile(ivPath, directory, prefix);
   if (descriptor < 0) return;
   ivStream.reset(fdopen(descriptor, "w+b"));

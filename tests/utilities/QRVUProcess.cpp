@@ -20,7 +20,7 @@ void sayClean() {
   say("clean ");
 }
 void saySignal(int signal) {
-  say(signal == SIGUSR1 ? "signal " : "other ");
+  say(signal == SIGURG ? "signal " : "other ");
 }
 void sayHost(int) {
   say("host ");
@@ -45,11 +45,11 @@ TEST(Process, cleansUpOnceWhetherItExitsOrIsEndedBySignal) {
 TEST(Process, letsTheServersHandlerRunAfterOursEachTime) {
   EXPECT_EXIT(
       {
-        std::signal(SIGUSR1, sayHost);
-        QRVUProcess::atSignal(SIGUSR1, nullptr, sayClean);
-        QRVUProcess::atSignal(SIGUSR1, saySignal, sayClean);
-        raise(SIGUSR1);
-        raise(SIGUSR1);
+        std::signal(SIGURG, sayHost);
+        QRVUProcess::atSignal(SIGURG, nullptr, sayClean);
+        QRVUProcess::atSignal(SIGURG, saySignal, sayClean);
+        raise(SIGURG);
+        raise(SIGURG);
         std::_Exit(0);
       },
       ExitedWithCode(0), "^signal clean host signal clean host $");
@@ -58,9 +58,9 @@ TEST(Process, letsTheServersHandlerRunAfterOursEachTime) {
 TEST(Process, goesOnAfterASignalThatTheServerIgnores) {
   EXPECT_EXIT(
       {
-        std::signal(SIGUSR1, SIG_IGN);
-        QRVUProcess::atSignal(SIGUSR1, nullptr, sayClean);
-        raise(SIGUSR1);
+        std::signal(SIGURG, SIG_IGN);
+        QRVUProcess::atSignal(SIGURG, nullptr, sayClean);
+        raise(SIGURG);
         say("alive");
         std::_Exit(0);
       },
@@ -71,8 +71,8 @@ TEST(Process, takesTenFunctionsForASignal) {
   EXPECT_EXIT(
       {
         for (int i = 0; i < QRVUProcess::stackMax; ++i)
-          if (QRVUProcess::atSignal(SIGUSR1, nullptr, sayClean) != 0) std::_Exit(1);
-        std::_Exit(QRVUProcess::atSignal(SIGUSR1, nullptr, sayClean) == -2 ? 0 : 2);
+          if (QRVUProcess::atSignal(SIGURG, nullptr, sayClean) != 0) std::_Exit(1);
+        std::_Exit(QRVUProcess::atSignal(SIGURG, nullptr, sayClean) == -2 ? 0 : 2);
       },
       ExitedWithCode(0), "");
 }

@@ -84,6 +84,20 @@ TEST_F(TempFile, isRemovedAtTheEndOfTheProcess) {
   EXPECT_EQ(3, files());
 }
 
+TEST_F(TempFile, isRemovedByALesserSignalOnlyIfThatEndsTheProcess) {
+  EXPECT_EXIT((registerTwo(directory), raise(SIGALRM)), KilledBySignal(SIGALRM), "^$");
+  EXPECT_EQ(1, files());
+  EXPECT_EXIT(
+      {
+        std::signal(SIGALRM, [](int) {});
+        registerTwo(directory);
+        raise(SIGALRM);
+        std::_Exit(0);
+      },
+      ExitedWithCode(0), "^$");
+  EXPECT_EQ(3, files());
+}
+
 // A signal may come while the thread that takes it, or another, changes the list of files.
 TEST_F(TempFile, isRemovedWhateverASignalInterrupts) {
   EXPECT_EXIT(
