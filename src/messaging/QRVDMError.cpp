@@ -1,6 +1,7 @@
 #include "QRVDMError.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 
 #include "QRVTrace.h"
@@ -19,6 +20,12 @@ const char *configuredErrorLog() {
   if (!probe.open(name, QRVULogFile::CONFIGURED)) return nullptr;
   probe.shareWithAll();
   return name;
+}
+
+bool haveOneCodePage(const UConverter &one, const UConverter &other) {
+  UErrorCode error = U_ZERO_ERROR;
+  const char *name = ucnv_getName(&one, &error), *otherName = ucnv_getName(&other, &error);
+  return U_SUCCESS(error) && std::strcmp(name, otherName) == 0;
 }
 
 }  // namespace
@@ -87,7 +94,9 @@ QRVConverter QRVDMError::createConverter(const QRVString &codePage, bool setDefa
   const int ccsid = codePage.asInteger(isNumber);  // an empty text is 0: the system's code page
   QRVConverter converter =
       isNumber ? QRVString::createConverter(ccsid) : QRVString::createConverter(codePage);
-  if (converter && setDefault) QRVString::setDefaultConverter(QRVString::copyConverter(*converter));
+  // A routine may run within the SQL of another, whose documents still look at the thread's converter.
+  if (converter && setDefault && !haveOneCodePage(*converter, QRVString::getDefaultConverter()))
+    QRVString::setDefaultConverter(QRVString::copyConverter(*converter));
   return converter;
 }
 

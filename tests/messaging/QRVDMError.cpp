@@ -47,6 +47,13 @@ TEST_F(QRVDMErrorTest, TellsCodeAndTextOfItsLastMessage) {
   EXPECT_EQ(error.getErrorMsgId(), 0);
 }
 
+TEST_F(QRVDMErrorTest, ACallWithinACallLeavesTheConverterOfTheOuterOne) {
+  const QRVDMError outer = errorObject("850");
+  const UConverter *inUse = &QRVString::getDefaultConverter();
+  const QRVDMError inner = errorObject("850");
+  EXPECT_EQ(&QRVString::getDefaultConverter(), inUse);
+}
+
 TEST_F(QRVDMErrorTest, MessagingLivesAsLongAsOneErrorObjectNeedsIt) {
   {
     QRVDMError manager = errorObject(), task = errorObject();
