@@ -38,6 +38,7 @@ TEST(DataInput, FiltersHaveTheNumericFieldsFirst) {
 
   EXPECT_THAT(records.getFields(), ElementsAre(&job, &size, &amount, &age));
   EXPECT_THAT(QRVInputFilter(records).getFields(), ElementsAre(&size, &amount, &age, &job));
+  EXPECT_FALSE(records.willHandleQueryPar());
 }
 
 TEST(DataInput, FindsFieldsByNameAndKind) {
@@ -51,6 +52,11 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
   EXPECT_EQ(records.findField("X"), &amount);
   EXPECT_EQ(records.findDiscrField("X"), &text);
   EXPECT_EQ(records.findField("age"), nullptr);
+  QRVNumericField *numeric = nullptr;
+  EXPECT_TRUE(records.getNumericField("X", numeric));
+  EXPECT_EQ(numeric, &amount);
+  EXPECT_FALSE(records.getNumericField("FLAG", numeric));
+  EXPECT_TRUE(amount.isOrdered() && !text.isOrdered());
   EXPECT_THAT(records.getDiscreteFields(), ElementsAre(&text, &flag, &age));
   EXPECT_THAT(records.getBinaryFields(), ElementsAre(&flag));
   EXPECT_THAT(records.getCategoricalFields(), ElementsAre(&text, &flag));
@@ -92,6 +98,9 @@ TEST(DataInput, TakesMissingValuesAsValidOnRequest) {
   QRVInputFilter filter(std::move(records));
   EXPECT_EQ(filter.getLowerLevelInput(), source);
   EXPECT_EQ(filter.getInputType(), QRVDataInput::INPUT_FILTER);
+  EXPECT_EQ(source->getInputType(), QRVDataInput::PLAIN_INPUT);
+  EXPECT_EQ(source->getLowerLevelInput(), nullptr);
+  EXPECT_EQ(filter.getBaseTableType(), QRVDataInput::FLAT_FILE);
   filter.open();
   filter.getNextRecord();
   EXPECT_EQ(number.getIndexValue(), QRVField::MissingValue);

@@ -64,6 +64,8 @@ TEST_F(CursorTextTest, AllColumnsAreThoseThatCanBeMinedAndTheirFieldsTellOfThem)
   const auto cursor = read("table\nMY T\nallcolumns whereClause 0 endofHRXsettings");
   ASSERT_EQ(rc, 0) << currentError();
   EXPECT_EQ(cursor->getLocator().c_str(), database.schema() + ".MY T");
+  EXPECT_EQ(cursor->getInputType(), QRVDataInput::TABLE_CURSOR);
+  EXPECT_EQ(cursor->getBaseTableType(), QRVDataInput::DATABASE_TABLE);
   std::vector<std::string> columns;
   for (const QRVField *field : cursor->getFields()) {
     const QRVFieldDescr &descr = *field->getFieldDescr();
@@ -71,7 +73,7 @@ TEST_F(CursorTextTest, AllColumnsAreThoseThatCanBeMinedAndTheirFieldsTellOfThem)
     text << descr.fieldDescrType() << '|' << descr.getName() << '|' << descr.getType() << '|'
          << descr.getLength() << '|' << descr.getScale() << '|' << descr.getNullInd() << '|'
          << descr.getFCType() << '|' << descr.getFSqlType() << '|' << descr.getWidth() << '|'
-         << descr.getUdt();
+         << descr.getUdtSchema() << descr.getUdt();
     columns.push_back(text.str());
   }
   EXPECT_THAT(columns, ElementsAre("1|THE KIND|VARCHAR|30|0|N|1|12|31|", "1|AMOUNT|DECIMAL|7|2|Y|8|3|23|"));

@@ -46,6 +46,15 @@ TEST_F(MiningTaskTest, ARunTellsItsFailureAndReportsItIntoTheTableOfTheTask) {
   EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("2320|E|DM_test"));
 }
 
+TEST_F(MiningTaskTest, ATaskOfNoKindHasSettingsButNoEngine) {
+  short rc = 0;
+  QRVDMMiningTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", document);
+  task.setDBInfo(connection);
+  EXPECT_LT(task.run(), 0);
+  EXPECT_EQ(task.getErrorMsgId(), 1054);
+  EXPECT_TRUE(task.getMiningSettings().logicalDataSpec.contains());
+}
+
 TEST_F(MiningTaskTest, ARunKeepsWhatWasChanged) {
   database.run("ALTER TABLE ERRORS RENAME TO OTHERS");
   short rc = 0;

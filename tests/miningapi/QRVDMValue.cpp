@@ -133,6 +133,10 @@ TEST_F(ValueTest, TestTellsIncompleteValuesFromThoseThatNameWhatIsNotThere) {
   EXPECT_EQ(parsed<QRVDMMiningSettings>(completeSettings)->test(), 1);
 }
 
+TEST_F(ValueTest, SettingsOfNoMiningFunctionAllowNoUsageType) {
+  EXPECT_FALSE(parsed<QRVDMMiningSettings>(completeSettings)->isValidUsageType(1));
+}
+
 TEST_F(ValueTest, EachClassTracesItsParseInItsOwnWay) {
   const Folder folder;
   setenv("QRV_JW_TRACELEVEL", "ALL", true);
@@ -160,6 +164,7 @@ TEST_F(ValueTest, CopesWithoutItsErrorObject) {
   } value(rc, call, "<DataMining");
   EXPECT_NE(value.createConverter("1252", false), nullptr);
   EXPECT_EQ(value.setProgressTable("P"), 0);
+  EXPECT_EQ(value.setErrorTable("E"), 0);
   value.terminate();
   EXPECT_EQ(value.setErrorTable("E"), -2);
   EXPECT_EQ(value.init(), -2);

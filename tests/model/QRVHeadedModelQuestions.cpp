@@ -120,13 +120,21 @@ TEST_F(QuestionsTest, FailWhenTheModelLacksWhatItMustHave) {
 TEST_F(QuestionsTest, TheFirstTellsThatTheScanFailedAndTheNextWhatItFound) {
   const auto stored = [](const char *pmml) {  // by a tool that did not look into the document
     QRVModelPacker packer(QRVString::getDefaultConverter());
-    packer.sputn(pmml, strlen(pmml));
+    packer.sputc(*pmml);  // a stream hands over single characters too
+    packer.sputn(pmml + 1, strlen(pmml) - 1);
     return QRVHeadedModel::fromBuffer(packer.finish(QRV_LINEAR_REGRESSION, "M"));
   };
   const auto regression = stored("<PMML version='2.0'><RegressionModel targetFieldName='t'/></PMML>");
   EXPECT_EQ(regression->getType(), QRV_LINEAR_REGRESSION);  // needs no scan
   EXPECT_EQ(ask(*regression, &M::getPMMLVersion), "1829");
   EXPECT_EQ(ask(*regression, &M::getPMMLVersion), "2");
+
+  // What the XML library only warns of does not end the scan.
+  const auto warned = stored(
+      "<!DOCTYPE PMML [<!ATTLIST PMML a CDATA #IMPLIED a CDATA #IMPLIED>]>"
+      "<PMML version='2.0'><RegressionModel targetFieldName='t'/></PMML>");
+  EXPECT_EQ(ask(*warned, &M::getPMMLVersion), "1829");
+  EXPECT_EQ(ask(*warned, &M::getPMMLVersion), "2");
 
   const auto other = stored("<html/>");
   for (int i = 0; i < 2; ++i) {

@@ -264,6 +264,7 @@ TEST_F(ClusteringParametersTest, TracesItsWayThroughTheLevels) {
 
 TEST_F(ClusteringParametersTest, AFailedAssertionBecomesAMessage) {
   QRVMiningParameters__initDacc();
+  EXPECT_EQ(QRVMiningParameters__distributeInput("task"), 0);
   qrvSetAssertHandler(nullptr)("a < b", "file.cpp", 7);
   EXPECT_THAT(contentOf(errorLog),
               testing::HasSubstr("E 2184: An internal check failed: a < b (file.cpp, line 7)"));

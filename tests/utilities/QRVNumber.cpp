@@ -120,6 +120,7 @@ TEST(Number, FollowsTheLocaleWhenAskedTo) {
   EXPECT_EQ(QRVString::fromRealNLS(1.5, ok, german), "1,5");
   EXPECT_EQ(QRVString::fromRealNLSDecimal(1.5, german, 2), "1,50");
   EXPECT_EQ(QRVString("1,5").asRealNLS(ok, german), 1.5);
+  EXPECT_EQ(QRVString("1.5").asDoubleC(ok), 1.5);
   EXPECT_EQ(ok, 1);
 }
 
@@ -129,7 +130,7 @@ TEST(Number, IsInvalidOutsideTheRangeOfItsType) {
     EXPECT_TRUE((QRVString(text).asSmallInt(ok), ok == 0)) << text;
   for (const char *text : {"-1", "4294967296", "12 ", ""})
     EXPECT_TRUE((QRVString(text).asNumber(ok), ok == 0)) << text;
-  EXPECT_EQ(QRVString("-32768").asSmallInt(ok), -32768);
+  EXPECT_EQ(QRVString::fromSmallInt(-32768).asSmallInt(ok), -32768);
   EXPECT_EQ(ok, 1);
   EXPECT_EQ(QRVString("4294967295").asNumber(ok), 4294967295u);
   EXPECT_EQ(ok, 1);

@@ -127,13 +127,18 @@ TEST_F(Trace, tellsOfChangesAndRefusalsInTheFile) {
   trace->disableComponent(QRV_NO_COMPONENT);
   EXPECT_TRUE(trace->isComponentActive(QRV_STATISTICS));
   trace->setFlush(true);
+  trace->setAppendMode(false);
+  trace->setPrintSourceLine(true);
+  EXPECT_TRUE(trace->getFlush() && trace->getPrintSourceLine());
+  EXPECT_FALSE(trace->getAppendMode() || trace->getPrintTimestamp());
   EXPECT_THAT(
       lines(),
       ElementsAre("Tracing component initialized", "WARNING: Attempted to set invalid tracelevel 5, ignored.",
                   "WARNING: Attempted to enable invalid component 13",
                   "WARNING: Attempted to get status of invalid component -2", "NOTE: Changed tracelevel to 4",
                   "NOTE: Component STAT     is now DISABLED", "NOTE: All Components are now ENABLED",
-                  "NOTE: Status of flushing changed to ENABLED"));
+                  "NOTE: Status of flushing changed to ENABLED", "NOTE: Append mode was set to DISABLED",
+                  "NOTE: Source line printing mode was ENABLED"));
 }
 
 TEST_F(Trace, goesOnInAnotherFile) {

@@ -24,6 +24,10 @@ TEST(File, movesRecordsAndKeepsWhatFailed) {
   EXPECT_EQ(0, QRVUFile::fseekFixRec(file.stream(), sizeof(int), 1, SEEK_SET));
   EXPECT_EQ(1u, QRVUFile::freadFixRecN(&second, sizeof(int), 1, file.stream()));
   EXPECT_EQ(2, second);
+  EXPECT_EQ(0, QRVUFile::tfseekfixrec(file.stream(), -1, SEEK_END));  // in bytes
+  EXPECT_EQ(11, std::ftell(file.stream()));
+  EXPECT_EQ(0, QRVUFile::rewindFixRec(file.stream()));
+  EXPECT_EQ(0, std::ftell(file.stream()));
 
   char buffer[10 * 512];
   std::fseek(file.stream(), 0, SEEK_END);
@@ -37,6 +41,8 @@ TEST(File, movesRecordsAndKeepsWhatFailed) {
 
   QRVUFilePtr full = QRVUFile::fopenFixRec("/dev/full", "wb");
   EXPECT_EQ(3u, QRVUFile::fwriteFixRecN(records, sizeof(int), 3, full.get()));  // in the buffer
+  EXPECT_EQ(-2, QRVUFile::fflushFixRec(full.get()));
+  EXPECT_EQ(3u, QRVUFile::fwriteFixRecN(records, sizeof(int), 3, full.get()));
   EXPECT_EQ(-2, QRVUFile::fcloseFixRec(std::move(full)));
   EXPECT_EQ(2193, QRVUError::number());
   EXPECT_THAT(QRVUError::inserts(), ElementsAre("28", "No space left on device"));
@@ -56,6 +62,8 @@ TEST(File, findsLines) {
     EXPECT_EQ(status, QRVUFile::fseekLine(file.stream(), line)) << line;
     EXPECT_EQ(next, std::fgetc(file.stream())) << line;
     EXPECT_EQ(status, QRVUFile::seekgLine(stream, line)) << line;
+    EXPECT_EQ(next, stream.get()) << line;
+    EXPECT_EQ(status, QRVUFile::seekpLine(stream, line)) << line;
     EXPECT_EQ(next, stream.get()) << line;
   }
 
@@ -100,6 +108,17 @@ TEST(File, takesPathsApart) {
   EXPECT_EQ("b", QRVUFile::concatPathFileName("", "b"));
   EXPECT_EQ("//'HLQ.DATA.I3'", QRVUFile::makeTaskFileName("//'HLQ.DATA'", 3));
   EXPECT_EQ("model.I3", QRVUFile::makeTaskFileName("model", 3));
+}
+
+TEST(File, isTriedForWritingWithoutLosingItsBytes) {
+  QRVUTempFile file("", "QRV");
+  std::fputs("abc", file.stream());
+  EXPECT_EQ(0, QRVUFile::fflushFixRec(file.stream()));
+  EXPECT_TRUE(QRVUFile::isWritableDir(QRVUFile::dirname(file.path())));
+  EXPECT_TRUE(QRVUFile::isWritableFile(file.path()));
+  EXPECT_EQ(3, QRVUFile::getFileSize(file.path()));
+  EXPECT_FALSE(QRVUFile::isWritableFile("/missing/file"));
+  EXPECT_EQ(-1, QRVUFile::getFileSize("/missing/file"));
 }
 
 }  // namespace

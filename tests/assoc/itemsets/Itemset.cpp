@@ -4,6 +4,9 @@ namespace {
 
 TEST(Itemset, IsCleanedCutAndCompared) {
   String itemset({5, 3, 5, 1});
+  itemset.setStringID(3);  // a plain one has no room for an id and for measures
+  EXPECT_EQ(std::tuple(itemset.getStringID(), itemset.get_pval(), itemset.get_lift()),
+            std::tuple(-1, 0.0, 0.0));
   itemset.cleanup();
   EXPECT_EQ(text(itemset.items()), "1 3 5");
   EXPECT_EQ(text(String({9, 2, 5}).truncate(1).items()), "9 5");

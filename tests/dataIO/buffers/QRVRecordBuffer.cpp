@@ -93,6 +93,14 @@ TEST_F(RecordBuffer, FailsWithoutRoom) {
   EXPECT_EQ(messages.take(), 2191);
   EXPECT_EQ(walk(buffer.newCursor()), "1,w1 ");
 
+  QRVRecordBuffer larger(records.getFields(), 100000);
+  larger.limitMemSizeMB(1);  // 87381 records
+  larger.setTempSpaceDirectory(folder / "gone");
+  larger.open();
+  EXPECT_EQ(larger.storeRecord(80000), 0);
+  EXPECT_EQ(larger.storeRecord(90000), -2);
+  EXPECT_EQ(messages.take(), 2191);
+
   EXPECT_EQ(QRVRecordBuffer(records.getFields(), 1L << 60).open(), -2);
   EXPECT_EQ(messages.take(), 2201);
 }

@@ -150,6 +150,7 @@ TEST(CategoricalField, GoesBetweenValuesAndIndexes) {
   EXPECT_EQ(field.getIndexValue(QRVCategoricalField("NO VALUE")), QRVField::MissingValue);
 
   EXPECT_EQ(field.getRangeIndexValue("z"), QRVField::UnknownValue);
+  EXPECT_TRUE(field.valueRangeIsClosed());
   field.openValueRange();
   EXPECT_EQ(field.getIndexValue(*QRVCategoricalField::constant("z")), QRVField::UnknownValue);
   EXPECT_EQ(field.getRangeIndexValue("z"), 2);
@@ -179,4 +180,24 @@ TEST(CategoricalField, MergesFrequenciesUpToItsMaximum) {
 
   EXPECT_LT(field.mergeWith(QRVCategoricalField("job")), 0);
   EXPECT_EQ(messages.take(), 2060);
+}
+
+TEST(CategoricalField, HasOnlyDiscreteStatistics) {
+  QRVCategoricalField field("JOB");
+  field.initStatistics();
+  for (const char *value : {"a", "b", "a"}) {
+    field.setValue(value);
+    field.updateStatistics();
+  }
+  field.completeStatistics();
+  EXPECT_THAT(field.getDiscrStatistics()->frequencies, ElementsAre(2, 1));
+}
+
+TEST(CategoricalField, ThatIsOnlyWrittenTellsOfNoColumn) {
+  const QRVCategoricalField field("JOB", 12, QRV_CATEGORICAL);
+  const QRVFieldDescr &descr = *field.getFieldDescr();
+  EXPECT_EQ(descr.fieldDescrType(), QRVFieldDescr::OUTPUT);
+  EXPECT_EQ(descr.getNullInd(), '0');
+  EXPECT_EQ(descr.getName() + descr.getType() + descr.getUdtSchema() + descr.getUdt(), "");
+  EXPECT_FALSE(descr.getFCType() || descr.getFSqlType() || descr.getLength() || descr.getScale());
 }

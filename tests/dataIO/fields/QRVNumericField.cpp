@@ -39,6 +39,7 @@ TEST(NumericField, ReadsValuesOnACycle) {
   for (const auto &[value, onCycle] : {std::pair{25, 1}, {-1, 23}, {24, 0}, {5, 5}}) {
     hour.setValue(value);
     EXPECT_EQ(hour.getRealValue(), onCycle) << value;
+    EXPECT_EQ(hour.getRealValueOriginal(), value);
   }
 }
 

@@ -36,6 +36,7 @@ TEST_F(FlatFileOutput, WritesFilesThatAreReadBackEqual) {
   Text text(data);
   QRVFlatFileOutputCursor output(rc, parameters.c_str(), text, "OUT", nullptr);
   ASSERT_EQ(rc, 0);
+  output.setSingleTaskOnly();
   output.setMaxFileSize(30);
   write(output);
   EXPECT_EQ(contentsOf(data), "1.5 red     \n    pale red\n");

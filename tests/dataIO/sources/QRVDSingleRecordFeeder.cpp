@@ -88,4 +88,7 @@ TEST_F(SingleRecordFeeder, IsACursorOfOneRecord) {
   EXPECT_FALSE(feeder.getNextRecord());
   EXPECT_EQ(feeder.getState(), QRVDataInput::OPEN);
   EXPECT_EQ(feeder.getInputSize(), -1);
+  EXPECT_EQ(feeder.getRecordNumber(), 1);
+  feeder.close();
+  EXPECT_EQ(feeder.getState(), QRVDataInput::CLOSED);
 }

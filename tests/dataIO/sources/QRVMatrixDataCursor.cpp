@@ -8,6 +8,11 @@ TEST(MatrixDataCursor, EachRowIsARecord) {
   QRVMatrixDataCursor matrix(rc, text, "M");
   ASSERT_EQ(rc, 0);
   EXPECT_EQ(matrix.getInputSize(), 3);
+  EXPECT_EQ(matrix.getInputType(), QRVDataInput::MATRIX_CURSOR);
+  EXPECT_EQ(QRVInputFilter(matrix).getBaseTableType(), QRVDataInput::MATRIX);
+  EXPECT_EQ(matrix.getLocator(), "");
+  EXPECT_EQ(matrix.findField("N")->getFieldDescr()->fieldDescrType(), QRVFieldDescr::SOURCE);
+  matrix.needMultiplePasses(false);  // a matrix can be rewound all the same
   EXPECT_EQ(matrix.findField("THE WORD")->getFieldWidth(), 6);
   EXPECT_EQ(pass(matrix), " one,1 -,- three,3");
 

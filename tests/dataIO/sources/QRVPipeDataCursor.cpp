@@ -14,6 +14,7 @@ TEST(Pipe, RunsItsCommandForEachPass) {
   const Folder folder;
   QRVPipeDataCursor pipe = pipeOf("echo 7 >>" + folder / "log" + " && cat " + folder / "log");
   EXPECT_EQ(pipe.getBaseTableType(), QRVDataInput::PIPE);
+  EXPECT_EQ(pipe.getInputType(), QRVDataInput::FILE_CURSOR);
   EXPECT_EQ(pass(pipe), "7");
   EXPECT_EQ(pipe.rewind(), 0);
   EXPECT_EQ(rest(pipe), "7 7");

@@ -62,6 +62,10 @@ TEST_F(PredictionTest, IsWrittenAsADocumentWithoutItsQuantiles) {
     EXPECT_THAT(document, HasSubstr(piece));
   for (const char *piece : {"MiningBuildTask", "R&amp;D"}) EXPECT_THAT(document, Not(HasSubstr(piece)));
 
+  std::ostringstream out;
+  QRVUXMLostream xml(out);
+  EXPECT_EQ(result.saveResultsXML(xml), 0);
+  EXPECT_THAT(out.str(), HasSubstr("<RBFModel "));
   EXPECT_EQ(result.saveResultsXMLFile(file), 0);
   EXPECT_EQ(textOfFile(file), document);
   color.setAlias("a\nb");
@@ -76,6 +80,10 @@ TEST_F(PredictionTest, ComesBackFromItsDocument) {
   EXPECT_EQ(read.getMaxError(), -1);
   EXPECT_EQ(read.getUseMode(), 2);
   EXPECT_EQ(read.getVersionNumber(), 6.1);
+  read.setUseMode(QRV_DEFAULT_USE);
+  read.setPredictedValues({"green"});
+  EXPECT_EQ(read.getUseMode(), 0);
+  EXPECT_THAT(read.getPredictedValues(), ElementsAre("green"));
 
   // Active fields are numbered by their first coordinate.
   result.setActiveFieldNames({"COLOR"});
@@ -139,8 +147,20 @@ TEST_F(PredictionTest, ReadsQuantilesFromADocumentWithLabels) {
   const QRVDRegion &region = *read.getQuantileRegions()[0];
   EXPECT_EQ(region.name, "R&D");
   EXPECT_EQ(region.getErrors(), result.getQuantileRegions()[0]->getErrors());
+  EXPECT_THAT(
+      (std::array{region.getRootMeanSquaredError(), region.getAvgError(), region.getNormalizedError()}),
+      ElementsAre(1.5, 1, 0.25));
   EXPECT_EQ(region.getFrequency(), 2);
   EXPECT_EQ(region.weight, 0);
+}
+
+TEST_F(PredictionTest, KeepsItsThreeListsOfQuantilesApart) {
+  result.setQuantileLabels(std::vector{25.0});
+  result.setQuantiles(std::vector{0.5});
+  result.setOriginalQuantiles(std::vector{7.0});
+  EXPECT_THAT(result.getQuantileLabels().value(), ElementsAre(25));
+  EXPECT_THAT(result.getQuantiles().value(), ElementsAre(0.5));
+  EXPECT_THAT(result.getOriginalQuantiles().value(), ElementsAre(7));
 }
 
 }  // namespace

@@ -271,6 +271,36 @@ TEST_F(TextFileTest, ConstructorsLeaveTheRestToTheCallerOfTheirStream) {
   EXPECT_EQ(refusal(rc), 2038);
 }
 
+TEST_F(TextFileTest, ConstructorsOpenTheStreamThatTheyAreGiven) {
+  short rc = -1;
+  std::ifstream clusters, classes;
+  const QRVDClusteringResult clustering(rc, DOCUMENTS "/text/clustering.txt", clusters);
+  EXPECT_TRUE(rc == 0 && clusters.is_open());
+  EXPECT_EQ(textOf(clustering), textOf(*read<QRVDClusteringResult>(sample("clustering"))));
+  const QRVDClassificationResult classification(rc, DOCUMENTS "/text/classification.txt", classes);
+  EXPECT_TRUE(rc == 0 && classes.is_open());
+  EXPECT_EQ(textOf(classification), textOf(*read<QRVDClassificationResult>(sample("classification"))));
+}
+
+TEST_F(TextFileTest, ANewResultNeedsTheNameOfItsFile) {
+  for (const auto &[fileName, expected] : {std::pair{"result.txt", 0}, {"", -2}}) {
+    short rc[3] = {1, 1, 1};
+    const QRVDClusteringResult clustering(rc[0], "NEW", fileName);
+    const QRVDClassificationResult classification(rc[1], "NEW", fileName);
+    const QRVDPredictionResult prediction(rc[2], "NEW", fileName, QRV_APPLICATION_USE);
+    EXPECT_THAT(rc, testing::Each(expected));
+    for (const Statistics *result :
+         std::array<const Statistics *, 3>{&clustering, &classification, &prediction}) {
+      EXPECT_EQ(result->getName(), "NEW");
+      EXPECT_EQ(result->getResultFile(), fileName);
+    }
+    EXPECT_EQ(clustering.getResultType(), QRV_DEMOGRAPHIC_CLUSTERING);
+    EXPECT_EQ(prediction.getResultType(), QRV_RBF_PREDICTION);
+    EXPECT_EQ(prediction.getUseMode(), QRV_APPLICATION_USE);
+  }
+  EXPECT_EQ(message(), 2024);
+}
+
 TEST_F(TextFileTest, ACallerCanReadTheStatisticsSectionOfAnyKind) {
   std::ofstream(file) << sample("prediction");
   short rc;
@@ -283,6 +313,9 @@ TEST_F(TextFileTest, ACallerCanReadTheStatisticsSectionOfAnyKind) {
   Statistics::TextSection section;
   EXPECT_EQ(result.loadResults(in, 6.1, section), 0);
   EXPECT_TRUE(section.score == 0.875 && section.partitions.size() == 2 && result.getTotalFrequency() == 10);
+
+  std::ostringstream out;
+  EXPECT_EQ(result.saveResultsV6(out), -2);  // statistics alone have no text form
 
   const Statistics nameless(rc, stream, "");
   EXPECT_EQ(refusal(rc), 2024);

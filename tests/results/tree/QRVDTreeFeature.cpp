@@ -32,6 +32,9 @@ TEST(TreeFeature, KeepsTheRangeOfItsValues) {
   EXPECT_THAT((std::array{feature.mmin(), feature.mmax(), feature.avg()}), ElementsAre(-5, -3, -4));
   feature.setAvg(2.5);
   EXPECT_EQ(feature.avg(), 2.5);
+  feature.setSum(12);
+  feature.setCount(3);
+  EXPECT_EQ(feature.avg(), 4);
   EXPECT_EQ(QRVDTreeFeature::typeString(QRV_FTR_REGRESSION), "Regression");
   EXPECT_EQ(QRVDTreeFeature::typeString(static_cast<QRVFTRTYPE>(7)), "Unknown QRVDTreeFeature type");
 }

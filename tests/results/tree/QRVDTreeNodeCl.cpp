@@ -70,6 +70,7 @@ std::string scores(int lo, int hi) {
 }  // namespace
 
 TEST_F(TreeNodes, AreMeasuredWithWhatIsPruned) {
+  EXPECT_TRUE(root().child(0).isPruned());
   EXPECT_THAT((std::array{root().countNodes(), root().countLeaves()}), ElementsAre(2, 3));
   EXPECT_THAT((std::array{root().nodeMisses(), root().misses()}), ElementsAre(10, 2));
 
@@ -155,6 +156,8 @@ TEST_F(TreeNodes, ShowTheirDistributions) {
   EXPECT_THAT(nodes(), HasSubstr("recordCount='10'><Extension><Partition name='1.2' size='10'>"
                                  "<PartitionFieldStats field='X'><Counts totalFreq='10'/><Array"));
   EXPECT_THAT(nodes(), HasSubstr("n='2'> 0 1</Array></PartitionFieldStats></Partition></Extension><True/>"));
+  root().deleteDistr();
+  EXPECT_EQ(statistics(), "");
 }
 
 TEST_F(TreeNodes, HaveConfusionsAndCostsInTheExtensionOfTheirModel) {

@@ -129,6 +129,11 @@ TEST_F(TreeText, RulesNameTheWayToEachLeaf) {
   model->ivRoot->deleteSolution();
   model->ivRoot->printRules(model->ivFeatures);
   EXPECT_EQ(out.str(), "\tlabel = low\n\n");
+  std::ostringstream given;
+  out.str("");
+  model->ivRoot->print(model->ivFeatures);
+  model->ivRoot->print(model->ivFeatures, given);
+  EXPECT_EQ(out.str(), given.str());
 }
 
 TEST_F(TreeText, PartsHaveDisplays) {

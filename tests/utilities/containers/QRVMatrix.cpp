@@ -38,6 +38,7 @@ TEST(QRVMatrix, CountsFromOneOrFromZero) {
   EXPECT_EQ(rc, 0);
   EXPECT_EQ(one.setValue(1, 3, 2), 0);
   EXPECT_EQ(one.getValue(3, 1), 2);
+  EXPECT_TRUE(one.isSymmetrical());
   EXPECT_EQ(one.setValue(0, 9, 2), 1032);
   EXPECT_EQ(one.setValue(1, 0, 2), 1033);
   EXPECT_EQ(one.getValue(0, 0), 7.5);

@@ -36,6 +36,8 @@ TEST(QRVSort, LeavesKeysOutsideTheRange) {
   double keys[] = {9, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4};
   qrvQuickSort(keys, 1, 12);
   EXPECT_THAT(keys, testing::ElementsAre(9, -3, -2, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8, -4));
+  qrvInsertSort(keys, 3);
+  EXPECT_THAT(keys, testing::ElementsAre(-3, -2, 9, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8, -4));
 }
 
 // The groups of a tree node are taken in this order, so it must not change between versions.
