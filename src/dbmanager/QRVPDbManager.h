@@ -126,7 +126,7 @@ public:
   short getNodesUsingQuery(std::vector<QRVPNodeInfo> &nodes, const QRVString &statement);
   short getPartitioningKeyUsingQuery(QRVPIndexInfo &key, const QRVString &statement);  // 1: there is none
   // Finds out how a table that has been found is partitioned.
-  virtual short moreTableInfo(QRVPTableInfo &) { return 0; }
+  virtual short moreTableInfo(QRVPTableInfo &table) = 0;
 
   // ---- Creating a table (definition/QRVPCreateTable.cpp) --------------------------------------------------
   // The table has its name, the type 'T' and perhaps a place; it comes back as it has been created. A table
@@ -184,9 +184,8 @@ public:
                    const QRVString &basedOnName, QRV_OutputOption option, bool commit);
   // Appends "_1", or a higher number; the name grows to 18 characters at most.
   static void createUniqueName(const Names &taken, QRVString &name);
-  virtual short addCreateIndexInfo(const QRVPTableInfo &, const QRVPIndexInfo &, QRVString & /*statement*/) {
-    return 0;
-  }
+  virtual short addCreateIndexInfo(const QRVPTableInfo &table, const QRVPIndexInfo &index,
+                                   QRVString &statement) = 0;
   QRVString alterTableStmt(const QRVString &qualifiedName, const std::vector<QRVPIndexColumnInfo> &key) const;
 
 protected:

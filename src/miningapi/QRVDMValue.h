@@ -69,7 +69,6 @@ protected:
   virtual short completeParse() { return 0; }
 
   void setXml(const QRVString &xml);  // the value is text again
-  bool isParsed() const { return ivIsParsed; }
   // Clears the last message. Negative when the text does not parse.
   short beginChange();
   // For a change that makes the value anew: a text that has not been parsed counts no more.
