@@ -50,8 +50,10 @@ TEST_F(MiningTaskTest, ATaskOfNoKindHasSettingsButNoEngine) {
   short rc = 0;
   QRVDMMiningTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", document);
   task.setDBInfo(connection);
+  const TraceFile trace(folder);
   EXPECT_LT(task.run(), 0);
   EXPECT_EQ(task.getErrorMsgId(), 1054);
+  EXPECT_THAT(trace.text(), testing::HasSubstr("Leaving QRVDMMiningTask::run()"));
   EXPECT_TRUE(task.getMiningSettings().logicalDataSpec.contains());
 }
 

@@ -134,7 +134,10 @@ TEST_F(ValueTest, TestTellsIncompleteValuesFromThoseThatNameWhatIsNotThere) {
 }
 
 TEST_F(ValueTest, SettingsOfNoMiningFunctionAllowNoUsageType) {
-  EXPECT_FALSE(parsed<QRVDMMiningSettings>(completeSettings)->isValidUsageType(1));
+  const auto value = parsed<QRVDMMiningSettings>(
+      "<MiningSettings>" + fields + R"(<FieldUsageEntry field="X" usageType="active"/></MiningSettings>)");
+  EXPECT_FALSE(value->isValidUsageType(1));
+  EXPECT_EQ(value->getFldUsageType("X"), -1);
 }
 
 TEST_F(ValueTest, EachClassTracesItsParseInItsOwnWay) {

@@ -191,3 +191,9 @@ TEST(NumericField, GoesBetweenValuesAndIndexes) {
   EXPECT_EQ(field.setValueByIndex(2), QRVField::UnknownValue);
   EXPECT_FALSE(field.isValidValue());
 }
+
+TEST(NumericField, OfSeveralValuesKeepsNone) {
+  QRVMultiNumericField field("SIZES");
+  field.setValue(3);
+  EXPECT_TRUE(field.getRealValues().empty());
+}
