@@ -30,15 +30,15 @@ constexpr QRVParameterGroup dataRowAndModel[] = {
 
 }  // namespace
 
-const QRVSignature qrvTaskText = {"CCSID       : ", taskText};
-const QRVSignature qrvTaskRowWithCallId = {"CCSID    : ", taskRowWithCallId};
-const QRVSignature qrvTaskRow = {"CCSID    : ", taskRow};
-const QRVSignature qrvDataTextAndModel = {"CCSID         : ", dataTextAndModel};
-const QRVSignature qrvDataRowAndModel = {"CCSID    : ", dataRowAndModel};
+const QRVCallSignature qrvTaskText = {"CCSID       : ", taskText};
+const QRVCallSignature qrvTaskRowWithCallId = {"CCSID    : ", taskRowWithCallId};
+const QRVCallSignature qrvTaskRow = {"CCSID    : ", taskRow};
+const QRVCallSignature qrvDataTextAndModel = {"CCSID         : ", dataTextAndModel};
+const QRVCallSignature qrvDataRowAndModel = {"CCSID    : ", dataRowAndModel};
 
 // ---- The arguments ----------------------------------------------------------------------------------------
 
-QRVCallArguments::QRVCallArguments(const QRVSignature &signature, std::span<const void *const> values,
+QRVCallArguments::QRVCallArguments(const QRVCallSignature &signature, std::span<const void *const> values,
                                    const short *nulls)
     : ivCodePageLabel(signature.codePageLabel), ivValues(values), ivNulls(nulls) {
   size_t first = 0;

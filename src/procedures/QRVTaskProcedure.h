@@ -31,13 +31,13 @@ struct QRVParameterGroup {
   size_t size() const { return role == DOCUMENT || role == CALL_ID ? 1 : 4; }
 };
 
-struct QRVSignature {
+struct QRVCallSignature {
   const char *codePageLabel;
   std::span<const QRVParameterGroup> groups;
 };
 
-extern const QRVSignature qrvTaskText, qrvTaskRowWithCallId, qrvTaskRow;
-extern const QRVSignature qrvDataTextAndModel, qrvDataRowAndModel;
+extern const QRVCallSignature qrvTaskText, qrvTaskRowWithCallId, qrvTaskRow;
+extern const QRVCallSignature qrvDataTextAndModel, qrvDataRowAndModel;
 
 // ---- One call ---------------------------------------------------------------------------------------------
 
@@ -47,7 +47,8 @@ public:
   using Role = QRVParameterGroup::Role;
 
   // The values stay the caller's.
-  QRVCallArguments(const QRVSignature &signature, std::span<const void *const> values, const short *nulls);
+  QRVCallArguments(const QRVCallSignature &signature, std::span<const void *const> values,
+                   const short *nulls);
 
   bool has(Role role) const { return ivPlaces[role].group != nullptr; }
   QRVCallId callId() const;

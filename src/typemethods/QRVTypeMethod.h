@@ -49,16 +49,16 @@ struct QRVMethodRules {
 };
 
 template <size_t size>
-struct QRVLiteral {
+struct QRVTextArgument {
   char text[size];
-  constexpr QRVLiteral(const char (&literal)[size]) { std::copy_n(literal, size, text); }
+  constexpr QRVTextArgument(const char (&literal)[size]) { std::copy_n(literal, size, text); }
 };
 
-template <QRVLiteral... names>
+template <QRVTextArgument... names>
 struct QRVParameterName {
   QRVString given;
 
-  template <QRVLiteral name>
+  template <QRVTextArgument name>
   bool is() const {
     static_assert(((std::string_view(names.text) == name.text) || ...));
     return given == name.text;
@@ -137,7 +137,7 @@ private:
     number = *static_cast<const int32_t *>(argument);
   }
   static void read(const void *argument, double &number) { number = *static_cast<const double *>(argument); }
-  template <QRVLiteral... names>
+  template <QRVTextArgument... names>
   static void read(const void *argument, QRVParameterName<names...> &name) {
     read(argument, name.given);
   }

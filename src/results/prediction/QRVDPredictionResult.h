@@ -6,20 +6,17 @@
 
 #include "QRVArray.h"
 #include "QRVDBasicDescrStatsResult.h"
+#include "QRVDUseMode.h"
 
 class QRVDOMDocument;
 
-// The numbers of both stand in text result files.
+// The numbers stand in text result files.
 enum QRV_RegionType : int32_t {
   QRV_NO_REGION_TYPE = 0,
   QRV_BRANCH_REGION = 1,
   QRV_CONSTANT_REGION = 2,
   QRV_LEAF_REGION = 3,
   QRV_QUANTILE_REGION = 4,
-};
-enum QRV_UseMode : int32_t {
-  QRV_DEFAULT_USE = 0,
-  QRV_APPLICATION_USE = 2,  // of a result that was read from a document
 };
 
 // How good the prediction is: for all records, or for those of a region.
@@ -135,7 +132,7 @@ private:
   long ivNbOfPredictedValues = 1;
   std::vector<QRVString> ivPredictedValues;
   Numbers ivQuantileLabels, ivQuantiles, ivOriginalQuantiles;
-  QRV_UseMode ivUseMode = QRV_DEFAULT_USE;
+  QRV_UseMode ivUseMode = QRV_BUILD_MODE;
   long ivNbOfPasses = 0;
 
   // What a text result file holds for its maker; it is only kept.

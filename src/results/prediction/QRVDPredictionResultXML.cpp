@@ -141,7 +141,7 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
   numberActiveFields();
   setErrors({-1, -1, -1, -1});
   setAccuracy(0);
-  ivUseMode = QRV_APPLICATION_USE;
+  ivUseMode = QRV_APPLY_MODE;
   setVersionNumber(cvVersion);
   return 0;
 }

@@ -8,15 +8,9 @@
 
 #include "QRVDClassificationResult.h"
 #include "QRVDTreeMatrix.h"
+#include "QRVDUseMode.h"
 
 class QRVDataInput;
-
-// The numbers stand in text tree files and never change.
-enum QRV_UseMode : int32_t {
-  QRV_BUILD_MODE = 0,  // also while a build tests its model with validation data
-  QRV_TEST_MODE = 1,
-  QRV_APPLY_MODE = 2,
-};
 
 // What the parameters of a task tell the model. They own what is pointed to.
 struct QRVDTreeParameters {

@@ -80,7 +80,7 @@ TEST_F(PredictionTest, ComesBackFromItsDocument) {
   EXPECT_EQ(read.getMaxError(), -1);
   EXPECT_EQ(read.getUseMode(), 2);
   EXPECT_EQ(read.getVersionNumber(), 6.1);
-  read.setUseMode(QRV_DEFAULT_USE);
+  read.setUseMode(QRV_BUILD_MODE);
   read.setPredictedValues({"green"});
   EXPECT_EQ(read.getUseMode(), 0);
   EXPECT_THAT(read.getPredictedValues(), ElementsAre("green"));

@@ -287,7 +287,7 @@ TEST_F(TextFileTest, ANewResultNeedsTheNameOfItsFile) {
     short rc[3] = {1, 1, 1};
     const QRVDClusteringResult clustering(rc[0], "NEW", fileName);
     const QRVDClassificationResult classification(rc[1], "NEW", fileName);
-    const QRVDPredictionResult prediction(rc[2], "NEW", fileName, QRV_APPLICATION_USE);
+    const QRVDPredictionResult prediction(rc[2], "NEW", fileName, QRV_APPLY_MODE);
     EXPECT_THAT(rc, testing::Each(expected));
     for (const Statistics *result :
          std::array<const Statistics *, 3>{&clustering, &classification, &prediction}) {
@@ -296,7 +296,7 @@ TEST_F(TextFileTest, ANewResultNeedsTheNameOfItsFile) {
     }
     EXPECT_EQ(clustering.getResultType(), QRV_DEMOGRAPHIC_CLUSTERING);
     EXPECT_EQ(prediction.getResultType(), QRV_RBF_PREDICTION);
-    EXPECT_EQ(prediction.getUseMode(), QRV_APPLICATION_USE);
+    EXPECT_EQ(prediction.getUseMode(), QRV_APPLY_MODE);
   }
   EXPECT_EQ(message(), 2024);
 }
