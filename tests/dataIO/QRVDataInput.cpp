@@ -52,6 +52,9 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
   EXPECT_EQ(records.findField("X"), &amount);
   EXPECT_EQ(records.findDiscrField("X"), &text);
   EXPECT_EQ(records.findField("age"), nullptr);
+  EXPECT_EQ(age.getAlias(), "age");
+  QRVField *any = nullptr;
+  EXPECT_TRUE(records.getField("FLAG", any) && any == &flag);
   QRVNumericField *numeric = nullptr;
   EXPECT_TRUE(records.getNumericField("X", numeric));
   EXPECT_EQ(numeric, &amount);
@@ -60,6 +63,7 @@ TEST(DataInput, FindsFieldsByNameAndKind) {
   EXPECT_THAT(records.getDiscreteFields(), ElementsAre(&text, &flag, &age));
   EXPECT_THAT(records.getBinaryFields(), ElementsAre(&flag));
   EXPECT_THAT(records.getCategoricalFields(), ElementsAre(&text, &flag));
+  EXPECT_THAT(records.getDiscreteNonNumericFields(), ElementsAre(&text, &flag));
   EXPECT_THAT(records.getContinuousFields(), ElementsAre(&amount));
   const QRVDataInput::Names names = {"FLAG", "NONE", "AGE", "X"};
   EXPECT_THAT(records.getFields(names), ElementsAre(&flag, &age, &amount));

@@ -78,6 +78,7 @@ TEST_F(ValueTest, RefusesQuestionsWhileItIsText) {
   Settings text(rc, call, settings);
   EXPECT_FALSE(text.buildXml());
   EXPECT_EQ(text.getErrorMsgId(), 1111);
+  EXPECT_TRUE(text.getErrorMsg().view().starts_with("E 1111: "));
 }
 
 TEST_F(ValueTest, ParsesForAChangeAndKeepsTheTextThatItWrites) {
@@ -186,6 +187,8 @@ TEST_F(ValueTest, FindsPositions) {
 
   const auto how = parsed<QRVDMMiningSettings>(settings);
   EXPECT_EQ(how->getCmxPosition("n"), 2);
+  EXPECT_EQ(how->getLogicalDataSpec().miningField.get().size(), 1);
+  EXPECT_TRUE(how->openLogicalDataSpec().miningField.get().empty());  // not the one within the settings
   EXPECT_EQ(how->getCmxPosition("N"), std::nullopt);
   EXPECT_EQ(how->getErrorMsgId(), 1244);
   EXPECT_EQ(how->getNOFldUsageEntries(), 1);

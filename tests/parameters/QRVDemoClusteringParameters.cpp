@@ -123,7 +123,7 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   EXPECT_EQ(parameters.checkParameters(), 0) << contentOf(errorLog);
 
-  EXPECT_THAT(records(*parameters.ivDataCursor), ElementsAre("34 b f 2000", "61 b f -"));
+  EXPECT_THAT(records(*parameters.getDataCursor()), ElementsAre("34 b f 2000", "61 b f -"));
   EXPECT_THAT(records(*parameters.ivValidationCursor), ElementsAre("2000 b f 34", "900 n m 95", "- b f 61"));
 
   EXPECT_EQ(parameters.ivDesiredExecutionTime, 30);

@@ -72,6 +72,8 @@ TEST(RealTime, CarriesAndBorrows) {
   time -= {1, 800000};
   EXPECT_EQ(std::pair(time.sec, time.usec), std::pair(3l, 500000l));
   EXPECT_EQ(static_cast<float>(time += {0, 750000}), 4.25f);
+  time.clear();
+  EXPECT_EQ(static_cast<float>(time), 0);
 }
 
 TEST(ProgressIndicator, ATimeLimitStopsALoopThatReportsNothing) {

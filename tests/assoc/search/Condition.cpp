@@ -57,6 +57,11 @@ TEST_F(ConditionTest, TheConstraintsOfATaskTakeInTheDescendants) {
   EXPECT_TRUE(without.noConjunct());
   EXPECT_EQ(holdsFor(without), "1 4 5");
   EXPECT_TRUE(without.eval(String({3}), nullptr));
+
+  ItemSelect more(without, 6, &taxonomy);
+  more.add("anc", 2);
+  more.compute(&taxonomy);
+  EXPECT_TRUE(more.sel_map.is_set(1) && more.sel_map.is_set(3) && !more.sel_map.is_set(4));
 }
 
 TEST_F(ConditionTest, UnwantedItemsetsLeaveTheTrees) {

@@ -65,6 +65,8 @@ TEST(CategoricalField, DescribesItsValuesByTheNameMapping) {
   short rc = -1;
   const QRVDNameMapping mapping(rc, std::move(names), "CODE", "NAME");
   ASSERT_EQ(rc, 0);
+  EXPECT_EQ(&mapping.getValueField(), mapping.getSource().findField("CODE"));
+  EXPECT_EQ(&mapping.getDescriptionField(), mapping.getSource().findField("NAME"));
 
   QRVCategoricalField field("STATUS");
   EXPECT_THAT(field.getAllDescriptionsOnly(), IsEmpty());

@@ -37,6 +37,8 @@ TEST_F(FlatFileOutput, WritesFilesThatAreReadBackEqual) {
   QRVFlatFileOutputCursor output(rc, parameters.c_str(), text, "OUT", nullptr);
   ASSERT_EQ(rc, 0);
   output.setSingleTaskOnly();
+  EXPECT_EQ(output.getName(), "OUT");
+  EXPECT_EQ(output.getOutParFileName(), parameters);
   output.setMaxFileSize(30);
   write(output);
   EXPECT_EQ(contentsOf(data), "1.5 red     \n    pale red\n");

@@ -29,6 +29,9 @@ TEST(AssociationResult, IsWrittenAsAnAssociationModel) {
   result.ivMinSupport = 1e-6;
   result.importItems({"", "a&b", "c", "d"}, {"none", "a&b", "sea"});
   EXPECT_EQ(result.getItemWeight(1), 1);
+  EXPECT_EQ(result.getItems().size(), 4);
+  EXPECT_EQ(result.getMappedItems().back(), "sea");
+  EXPECT_FALSE(result.getItemWeights());
   result.importItemWeights({{1, 2, 0.5}});
   result.importItemsets({{{1}, 3}, {{1, 2}, 1}});
   result.importRules({{0, 1, 1, 2, 0.75}});

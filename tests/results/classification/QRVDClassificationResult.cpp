@@ -92,4 +92,7 @@ TEST_F(ClassificationResult, WritesWhatItsTypeHas) {
                             R"(<TreeModel modelName="" functionName="classification" )"
                             R"(splitCharacteristic="binarySplit" x-type="validation" x-costRate="100">)"));
   EXPECT_THAT(document, Not(testing::HasSubstr("ScoreDistribution")));
+  result.setErrorRate(12.5);
+  result.setCostRate(80);
+  EXPECT_EQ(std::pair(result.getErrorRate(), result.getCostRate()), std::pair(12.5, 80.0));
 }

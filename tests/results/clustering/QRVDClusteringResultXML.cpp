@@ -86,6 +86,7 @@ TEST_F(ClusteringReader, ReadsTheModelAndHowItComparesEachField) {
   EXPECT_EQ(result.getVersionNumber(), 7.5);
   EXPECT_EQ(result.getCondorcetValue(), 0.37);
   EXPECT_EQ(result.getDefaultCompareFunction(), "gaussSim");
+  EXPECT_EQ(result.getCenterFields().at(0).category, "c");
 
   const auto settings = [&](const char *name) {
     const QRVDClusteringField &found = use(name);

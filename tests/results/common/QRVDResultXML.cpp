@@ -70,6 +70,7 @@ TEST_F(ResultReader, TheSchemaChoosesAndOrdersTheFieldsOfTheDictionary) {
   EXPECT_THAT(raised(), ElementsAre());
   EXPECT_TRUE(result.isOwnModel() && result.isInitialized());
   EXPECT_EQ(result.getVersionNumber(), 7.5);
+  EXPECT_EQ(result.getPMMLVersion(), 2);
   EXPECT_EQ(result.getMiningSettings(), "<DataMining/>");
 
   std::vector<std::string> fields;

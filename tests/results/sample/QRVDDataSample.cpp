@@ -61,6 +61,8 @@ TEST_F(DataSampleTest, SamplesComeBackFromTheirFile) {
   EXPECT_EQ(samples[0]->getChartingInfo().type, 3);
   EXPECT_THAT(samples[0]->getChartingInfo().lines, ElementsAre(" x axis"));
   EXPECT_EQ(samples[0]->getNumericFields().at(0)->getName(), "AGE");
+  EXPECT_TRUE(samples[0]->getDataSampleCursor()->findField("JOB"));
+  EXPECT_EQ(samples[0]->getDataSourceInput(), samples[0]->getDataSampleCursor());
   EXPECT_EQ(table(0), "clerk=31.5 =20 ");
   EXPECT_EQ(table(1), "2124");
   EXPECT_EQ(table(2), "smith=-1 ");
@@ -75,6 +77,9 @@ TEST_F(DataSampleTest, SamplesMoveWithTheResultThatTheyStandBehind) {
 
   QRVDDescrStatsQuantResult longer(rc, file);
   EXPECT_EQ(longer.addQuantileResult({"HOUR", {50}, {12}}), 0);
+  std::ostringstream text;
+  EXPECT_EQ(longer.saveResults(text), 0);
+  EXPECT_THAT(text.str(), testing::HasSubstr("HOUR"));
   ASSERT_EQ(longer.save(), 0);
   ASSERT_EQ(append("after", {{"nurse", 45}}), 0);
   ASSERT_EQ(load(), 0);

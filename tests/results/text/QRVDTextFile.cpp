@@ -84,7 +84,8 @@ TEST_F(TextFileTest, OlderClusteringsAreRead) {
   std::string text = replaced(replaced(sample("clustering"), " 6.2", " 6.1"), " 0.5 2\n", " 0.42\n");
   const auto &both = loadAs<QRVDClusteringResult>(text);
   EXPECT_EQ(both.getVersionNumber(), 6.1);
-  EXPECT_EQ(both.getSegments().at(0)->score, 0.42);
+  EXPECT_EQ(both.getSegments().at(0)->getCondorcetValue(), 0.42);
+  EXPECT_EQ(std::pair(both.getScore(), both.getAccuracy()), std::pair(0.75, 0.02));
 
   text = replaced(replaced(text, " 6.1", " 2.0"), "853 \n0\n", "853 \n");
   const auto unweighted =

@@ -30,6 +30,9 @@ TEST(TreeFeature, KeepsTheRangeOfItsValues) {
   EXPECT_TRUE(std::isnan(feature.avg()));
   for (const float value : {-5.0F, -3.0F}) feature.updateStats(value);
   EXPECT_THAT((std::array{feature.mmin(), feature.mmax(), feature.avg()}), ElementsAre(-5, -3, -4));
+  feature.setName("Y");
+  EXPECT_EQ(feature.name(), "Y");
+  EXPECT_EQ(feature.count(), 2);
   feature.setAvg(2.5);
   EXPECT_EQ(feature.avg(), 2.5);
   feature.setSum(12);

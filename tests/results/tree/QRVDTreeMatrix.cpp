@@ -8,6 +8,9 @@ TEST(TreeMatrix, SumsWholePartsAndMultipliesWhatFits) {
   EXPECT_THAT(
       (std::array{square.matrixSum(), square.nonDiagonalSum(), square.rowSum(1), square.columnSum(0)}),
       testing::ElementsAre(15, 3, 9, 7));
+  QRVDTreeMatrix changed = square;
+  changed.val(0, 1) = square.val(0, 1) + 1;
+  EXPECT_EQ(changed.rowSum(0), 7);
   const float weights[] = {1, 2};
   EXPECT_EQ(square.rowMultiply(weights, 1), 16);
   const std::optional<QRVDTreeMatrix> product = QRVDTreeMatrix::Multiply(row, square);

@@ -108,6 +108,7 @@ TEST(QRVDOMDocument, TakesADocumentThatIsNestedAsDeeplyAsItIsLong) {
 TEST(QRVDOMDocument, WalksElementsAndPassesOverOtherNodes) {
   const QRVDOMDocument document = parsed("<r>t<!--c--><a/><b/> <a i='2'/><x:a/></r>");
   const DOM_Element root = document.getDOMDocumentElement();
+  EXPECT_TRUE(document.castElement(root) == root);
   std::u16string names;
   DOM_Node node;
   for (short rc = document.getFirstElementChild(root, node); rc == 0;
