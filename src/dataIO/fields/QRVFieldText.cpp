@@ -235,3 +235,12 @@ void QRVNumericField::writeSpecificMnbFormat(std::ostream &out) const {
   writeList(out, ivBuckets.limits);
   out << '\n';
 }
+
+short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField) {
+  const std::optional<long> nbFields = in.readIntegerAfter("datafields");
+  if (!nbFields) return QRV_ERROR;
+  if (*nbFields < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*nbFields});
+  for (long i = 0; i < *nbFields; ++i)
+    if (readField() < 0) return QRV_ERROR;
+  return 0;
+}

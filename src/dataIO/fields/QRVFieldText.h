@@ -24,6 +24,8 @@
 //   0, or 1 and a line with the name mapping
 #pragma once
 
+#include <functional>
+
 #include "QRVBuffer.h"
 #include "QRVField.h"
 
@@ -43,3 +45,6 @@ QRV_EXPORT std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer 
 // A field of the class that the type calls for, with its par form. Null after a failure, which has been raised.
 QRV_EXPORT std::unique_ptr<QRVField> qrvReadField(QRVBuffer &in, const QRVString &name, QRV_FieldType type,
                                                   std::unique_ptr<QRVFieldDescr> descr);
+
+// The word "datafields", their number, and so many fields, which each kind of source reads in its own way.
+short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField);

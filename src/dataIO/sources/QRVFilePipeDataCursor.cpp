@@ -40,12 +40,7 @@ short QRVFilePipeDataCursor::readCommonParameters(QRVBuffer &in) {
   ivRecordLength = *length;
   in.extend(ivRecordLength + 2);  // with a line end and a NUL
 
-  const std::optional<long> nbFields = in.readIntegerAfter("datafields");
-  if (!nbFields) return QRV_ERROR;
-  if (*nbFields < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*nbFields});
-  for (long i = 0; i < *nbFields; ++i)
-    if (readField(in) < 0) return QRV_ERROR;
-  return 0;
+  return qrvReadDataFields(in, [&] { return readField(in); });
 }
 
 short QRVFilePipeDataCursor::readField(QRVBuffer &in) {

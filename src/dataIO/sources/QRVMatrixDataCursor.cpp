@@ -17,12 +17,7 @@ short QRVMatrixDataCursor::readParameters(QRVBuffer &in) {
   if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0)
     return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {0});
 
-  const std::optional<long> nbFields = in.readIntegerAfter("datafields");
-  if (!nbFields) return QRV_ERROR;
-  if (*nbFields < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*nbFields});
-  for (long i = 0; i < *nbFields; ++i)
-    if (readField(in) < 0) return QRV_ERROR;
-  return 0;
+  return qrvReadDataFields(in, [&] { return readField(in); });
 }
 
 short QRVMatrixDataCursor::readField(QRVBuffer &in) {
