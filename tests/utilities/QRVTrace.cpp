@@ -10,7 +10,7 @@
 #include <fstream>
 #include <thread>
 
-#include "scratch.h"
+#include "utilities/scratch.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -9,7 +9,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "scratch.h"
+#include "utilities/scratch.h"
 
 using testing::AllOf;
 using testing::HasSubstr;

@@ -10,7 +10,7 @@
 #include <thread>
 #include <vector>
 
-#include "scratch.h"
+#include "utilities/scratch.h"
 
 using testing::ExitedWithCode;
 using testing::KilledBySignal;
