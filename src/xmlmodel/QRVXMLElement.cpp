@@ -46,6 +46,10 @@ std::string_view takeWord(std::string_view &words) {
   return word;
 }
 
+void append(QRVString &out, std::initializer_list<std::string_view> pieces) {
+  for (const std::string_view piece : pieces) out += piece;
+}
+
 }  // namespace
 
 // ---- Attributes ----------------------------------------------------------------------------------------------
@@ -130,7 +134,7 @@ bool QRVXMLElement::compliesToDTD() const {
 // Tags always come in pairs, with nothing between one and the next. What reads these texts knows them so.
 void QRVXMLElement::buildXML(QRVString &out) const {
   const std::string_view name = getThisElementsName();
-  (out += "<") += name;
+  append(out, {"<", name});
   const QRVXMLAttribute *content = nullptr;
   for (const QRVXMLAttribute &attribute : ivAttributes) {
     if (!attribute.contains()) continue;
@@ -138,14 +142,17 @@ void QRVXMLElement::buildXML(QRVString &out) const {
       content = &attribute;
       continue;
     }
-    ((out += " ") += attribute.ivName) += "=\"";
+    append(out, {" ", attribute.ivName, "=\""});
     attribute.write(out);
     out += "\"";
   }
   out += ">";
-  if (content) content->write(out += " ");
+  if (content) {
+    out += " ";
+    content->write(out);
+  }
   for (const QRVXMLChildren &children : ivChildren) {
     for (size_t i = 0; i < children.count(); ++i) children.at(i).buildXML(out);
   }
-  ((out += "</") += name) += ">";
+  append(out, {"</", name, ">"});
 }

@@ -239,7 +239,7 @@ public:
   Element &set(Element child) { return open() = std::move(child); }
 };
 
-// Any number, in the order of the document.
+// Any number, in the order of the document. A list without an element is absent.
 template <class Element>
 class QRVXMLList final : public QRVXMLChildrenOf<Element> {
 public:
@@ -247,6 +247,7 @@ public:
       : QRVXMLChildrenOf<Element>(owner, false, use) {}
   const std::vector<Element> &get() const { return this->ivChildren; }
   const Element &get(size_t index) const { return this->read(index); }
+  void set(std::vector<Element> children) { this->ivChildren = std::move(children); }
   // For loops that change the elements.
   auto begin() { return this->ivChildren.begin(); }
   auto end() { return this->ivChildren.end(); }
@@ -273,11 +274,9 @@ public:
                                     QRVXMLText Element::*attribute = &Element::name) const {
     const Element *found = find(text, attribute);
     if (!found) return std::nullopt;
-    return static_cast<int32_t>(found - this->ivChildren.data()) + 1;
+    return static_cast<int32_t>(indexOf(found)) + 1;
   }
-  void erase(const Element *element) {  // one that find has found
-    this->ivChildren.erase(this->ivChildren.begin() + (element - this->ivChildren.data()));
-  }
+  void erase(const Element *found) { remove(indexOf(found)); }
   // The list for change. One that was empty has a blank element now.
   std::vector<Element> &open() {
     if (!this->contains()) add();
@@ -296,6 +295,9 @@ public:
     this->ivChildren.erase(this->ivChildren.begin() + index);
     return 0;
   }
+
+private:
+  size_t indexOf(const Element *element) const { return element - this->ivChildren.data(); }
 };
 
 // ---- Elements ------------------------------------------------------------------------------------------------

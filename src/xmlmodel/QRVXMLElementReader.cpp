@@ -4,13 +4,13 @@
 // of its children, or it is skipped with everything up to its end tag.
 #include <bitset>
 #include <fstream>
-#include <iterator>
 #include <xercesc/sax/SAXException.hpp>
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/util/XMLException.hpp>
 
 #include "QRVTrace.h"
+#include "QRVUFile.h"
 #include "QRVXMLElement.h"
 #include "QRVXMLReader.h"
 
@@ -135,5 +135,9 @@ short QRVXMLElement::parseString(const QRVString &text) {
 short QRVXMLElement::parseFile(const QRVString &fileName) {
   std::ifstream file(fileName.c_str(), std::ios::binary);
   if (!file) return -2;
-  return parseString(std::string(std::istreambuf_iterator<char>(file), {}));
+  try {
+    return parseString(QRVUFile::getnewUntilEOF(file));
+  } catch (const std::ios::failure &) {  // a folder opens like a file
+    return -2;
+  }
 }

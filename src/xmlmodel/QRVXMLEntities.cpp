@@ -45,7 +45,9 @@ void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Cha
     if (entity == escaped.end()) continue;
     const auto isNext = [&](const Entity &e) { return startsWith(text.substr(i + 1), e.name); };
     if (text[i] == '&' && std::ranges::any_of(kept, isNext)) continue;
-    (out.append(text, copied, i - copied) += '&').append(entity->name.begin(), entity->name.end());
+    out.append(text, copied, i - copied);
+    out += '&';
+    out.append(entity->name.begin(), entity->name.end());
     copied = i + 1;
   }
   out.append(text, copied);

@@ -4,8 +4,10 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "QRVTrace.h"
+#include "QRVUFile.h"
 #include "utilities/scratch.h"
 
 namespace {
@@ -46,6 +48,65 @@ TEST(Document, OfEveryTypeIsWrittenAsItWasRead) {
     EXPECT_EQ(written(document), text);
     EXPECT_TRUE(document.compliesToDTD()) << name;
     EXPECT_EQ(document.hasDanglingReferences(), !isWhole) << name;
+  }
+}
+
+bool complies(const std::string &text) {
+  QRVDataMining document;
+  EXPECT_EQ(document.parseString(text), 0) << text;
+  return document.compliesToDTD();
+}
+
+// What stands between the tag's '<' and its attributes.
+std::string nameOfTag(const std::string &text, size_t tag) {
+  return text.substr(tag + 1, text.find_first_of(" >", tag) - tag - 1);
+}
+
+// An attribute with a misspelt name is as good as absent.
+TEST(Document, CompliesOnlyWithEveryRequiredAttribute) {
+  std::set<std::string> required;
+  for (const char *name : {"logicalDataSpec", "clasSettings", "ruleSettings", "clusTask", "clasTestTask"}) {
+    const std::string text = example(name);
+    for (size_t end = text.find("=\""); end != text.npos; end = text.find("=\"", end + 1)) {
+      if (complies(std::string(text).insert(end, "X"))) continue;
+      const size_t begin = text.rfind(' ', end) + 1;
+      required.insert(nameOfTag(text, text.rfind('<', end)) + "." + text.substr(begin, end - begin));
+    }
+  }
+  std::string list;
+  for (const std::string &attribute : required) list += attribute + " ";
+  EXPECT_EQ(list,
+            "CategoryMap.childCol CategoryMap.mapType CategoryMap.name CategoryMap.parentCol "
+            "CategoryMap.tableName CategoryMatrix.name CategoryTable.actualValueCol "
+            "CategoryTable.predictedValueCol CategoryTable.tableName CategoryTable.weightCol Column.alias "
+            "Column.name FieldUsageEntry.field Item.name MatCell.col MatCell.row MiningData.tableName "
+            "MiningField.name MiningField.type MiningTask.trainData ModelLocator.id ModelLocator.idCol "
+            "ModelLocator.modelCol ModelLocator.tableName NameMapping.displayValueCol NameMapping.name "
+            "NameMapping.tableName NameMapping.valueCol Taxonomy.name ");
+}
+
+TEST(Document, CompliesOnlyWithEveryRequiredChild) {
+  const struct {
+    const char *name;
+    std::string child;
+    bool isRequired;
+  } cases[] = {
+      {"clusTask", "MiningData", true},           {"clusTask", "MiningSettings", true},
+      {"clusTask", "TaskControl", false},         {"clusTask", "Column", false},
+      {"clusTask", "CategoryMatrix", false},      {"clusTask", "FieldUsageEntry", false},
+      {"clasTestTask", "MiningData", true},       {"clasTestTask", "LogicalDataSpec", true},
+      {"clasTestTask", "ModelLocator", true},     {"clasTestTask", "TaskControl", false},
+      {"logicalDataSpec", "MiningField", true},   {"logicalDataSpec", "NameMapping", false},
+      {"logicalDataSpec", "Taxonomy", false},     {"ruleSettings", "Item", true},
+      {"ruleSettings", "ItemConstraints", false}, {"clasSettings", "MatCell", false},
+  };
+  for (const auto &[name, child, isRequired] : cases) {
+    std::string text = example(name);
+    for (size_t tag = 0; tag != text.npos; tag = text.find('<', tag + 1)) {
+      const std::string found = nameOfTag(text, tag);
+      if (found == child || found == "/" + child) text.insert(tag + 1 + found.size(), "X");
+    }
+    EXPECT_EQ(complies(text), !isRequired) << name << " without " << child;
   }
 }
 
@@ -123,10 +184,12 @@ TEST(Document, TracesTheElementThatComesTwice) {
   const Scratch scratch;
   QRVTrace::init("", "test.log", "", QRVTRC_MOST, "", QRV_MODELING, nullptr, nullptr);
   EXPECT_EQ(QRVCategoryMatrix().parseString("<CategoryMatrix><Matrix/><Matrix/></CategoryMatrix>"), 1);
+  EXPECT_EQ(QRVMiningTask().parseString("<MiningTask><TaskControl/><TaskControl/></MiningTask>"), 1);
   QRVTrace::exit();
   std::ifstream file(scratch / "test.log");
-  const std::string trace(std::istreambuf_iterator<char>(file), {});
-  EXPECT_NE(trace.find("parse error: element CMatrix appears twice\n"), trace.npos) << trace;
+  const std::string trace = QRVUFile::getnewUntilEOF(file);
+  for (const std::string name : {"CMatrix", "TaskControl"})
+    EXPECT_NE(trace.find("parse error: element " + name + " appears twice\n"), trace.npos) << trace;
 }
 
 TEST(Document, ShowsNothingOfTheServersFilesAndDoesNotGrowByItself) {
@@ -180,6 +243,7 @@ TEST(Document, IsReadFromAFile) {
   EXPECT_EQ(data.parseFile(scratch / "a.xml"), 0);
   EXPECT_EQ(data.name.get(), "a b");
   EXPECT_EQ(data.parseFile(scratch / "b.xml"), -2);
+  EXPECT_EQ(data.parseFile(scratch.path()), -2);
 }
 
 }  // namespace

@@ -31,6 +31,8 @@ TEST(Element, TakesOnlyTheWordsOfAnAttribute) {
   EXPECT_EQ(matrix.kind.getWord(), "diagonal");
   matrix.reset();
   EXPECT_EQ(matrix.kind.getWord(), "any");
+  EXPECT_EQ(matrix.kind.idOf("symmetric"), QRVCMatrix::SYMMETRIC);
+  for (long number : {-1, 3}) EXPECT_EQ(matrix.kind.nameOf(number), "");
 
   // The numbers are part of the SQL interface.
   QRVColumn column;
@@ -51,6 +53,17 @@ TEST(Element, KeepsItsListInOrder) {
   EXPECT_EQ(data.column.get(0).name.get(), "r");
   EXPECT_EQ(data.column.get(1).name.get(), "r");
   EXPECT_EQ(data.column.get(2).name.get(), std::nullopt);
+}
+
+TEST(Element, TakesAWholeListInPlaceOfItsOwn) {
+  QRVMiningData data, other;
+  for (const char *name : {"p", "q", "r"}) data.column.add().name.set(name);
+  other.column.add().alias.set("s");
+  data.column.set(other.column.get());
+  EXPECT_EQ(data.column.get().size(), 1u);
+  EXPECT_TRUE(data.hasReferableElement(ID_Column, "s"));
+  data.column.set({});
+  EXPECT_FALSE(data.column.contains());
 }
 
 TEST(Element, IsAValue) {
