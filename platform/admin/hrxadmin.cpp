@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 void sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status) {
   // A fifth of the seconds that one field of one record takes. With it the time of a clustering is foretold rather
@@ -10,12 +11,11 @@ void sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status)
   constexpr int32_t unknownToken = -1;
 
   *status = {};
-  bool known = std::all_of(items, items + count,
-                           [](const HRXSystemItem &item) { return item.token == HRX_PROCESSOR_SPEED; });
-  if (!known) {
+  const std::span asked(items, count);
+  if (std::ranges::any_of(asked,
+                          [](const HRXSystemItem &item) { return item.token != HRX_PROCESSOR_SPEED; })) {
     status->code = unknownToken;
     return;
   }
-  for (const HRXSystemItem *item = items; item != items + count; ++item)
-    std::memcpy(item->value, &processorSpeed, sizeof processorSpeed);
+  for (const HRXSystemItem &item : asked) std::memcpy(item.value, &processorSpeed, sizeof processorSpeed);
 }

@@ -16,9 +16,11 @@ using namespace std::string_view_literals;
 namespace hrx {
 namespace {
 
-constexpr size_t DataHeaderAt = 12;
-constexpr size_t LengthAt = 8, MethodAt = 16, DataAt = 22;  // from the beginning of the data header
-constexpr size_t LongestDocument = 1 << 30;                 // bytes
+constexpr size_t dataHeaderAt = 12;
+constexpr size_t lengthAt = 8, methodAt = 16, dataAt = 22;  // from the beginning of the data header
+constexpr size_t longestDocument = 1 << 30;                 // bytes
+
+constexpr char damaged[] = "The stored model is damaged.";
 
 [[noreturn]] void fail(const std::string &text) {
   throw DatabaseError("22000", text);
@@ -38,14 +40,14 @@ std::string unzip(std::string_view member) {
   const std::unique_ptr<z_stream, int (*)(z_stream *)> end(&stream, inflateEnd);
   std::string bytes;
   int code = Z_OK;
-  while (code == Z_OK && bytes.size() < LongestDocument) {
+  while (code == Z_OK && bytes.size() < longestDocument) {
     char piece[65536];
     stream.next_out = reinterpret_cast<Bytef *>(piece);
     stream.avail_out = sizeof piece;
     code = inflate(&stream, Z_NO_FLUSH);
     bytes.append(piece, sizeof piece - stream.avail_out);
   }
-  if (code != Z_STREAM_END) fail("The stored model is damaged.");
+  if (code != Z_STREAM_END) fail(damaged);
   return bytes;
 }
 
@@ -73,13 +75,13 @@ std::string takeEncoding(std::string_view &document) {
 }
 
 std::string readDocument(std::string_view model) {
-  if (model.starts_with("QRV\0"sv) && model.size() > DataHeaderAt + 1) {
-    const size_t dataHeader = numberAt(model, DataHeaderAt, 2);
-    if (dataHeader + DataAt > model.size()) fail("The stored model is damaged.");
-    const std::string_view header = model.substr(dataHeader), data = header.substr(DataAt);
-    if (numberAt(header, MethodAt, 2) != 0) return toUTF8(unzip(data), "UTF-16BE");
-    const size_t length = numberAt(header, LengthAt, 4);
-    if (length > data.size()) fail("The stored model is damaged.");
+  if (model.starts_with("QRV\0"sv) && model.size() > dataHeaderAt + 1) {
+    const size_t dataHeader = numberAt(model, dataHeaderAt, 2);
+    if (dataHeader + dataAt > model.size()) fail(damaged);
+    const std::string_view header = model.substr(dataHeader), data = header.substr(dataAt);
+    if (numberAt(header, methodAt, 2) != 0) return toUTF8(unzip(data), "UTF-16BE");
+    const size_t length = numberAt(header, lengthAt, 4);
+    if (length > data.size()) fail(damaged);
     return toUTF8(data.substr(0, length), "UTF-16BE");
   }
   const std::string encoding = takeEncoding(model);
@@ -88,35 +90,35 @@ std::string readDocument(std::string_view model) {
 
 // ---- One element a line --------------------------------------------------------------------------------
 
-// Takes the tag, comment or section that the text begins with, or the characters up to the next one.
-std::string_view takePiece(std::string_view &xml) {
-  size_t end = 0;
-  if (xml[0] != '<') {
-    end = xml.find('<');
-  } else if (xml.starts_with("<!--") || xml.starts_with("<![CDATA[")) {
-    const size_t mark = xml.find(xml[2] == '-' ? "-->" : "]]>", 4);
-    end = mark == xml.npos ? mark : mark + 3;
-  } else {
-    char quote = 0;  // around the value of an attribute, which may hold a ">"
-    while (end < xml.size() && (quote || xml[end] != '>')) {
-      const char character = xml[end++];
-      if (quote ? character == quote : character == '"' || character == '\'') quote = quote ? 0 : character;
-    }
-    ++end;
+// Of the tag that the text begins with. The value of an attribute may hold a ">".
+size_t tagLength(std::string_view xml) {
+  for (size_t i = 0; i < xml.size(); ++i) {
+    if (xml[i] == '>') return i + 1;
+    if (xml[i] == '"' || xml[i] == '\'') i = std::min(xml.find(xml[i], i + 1), xml.size());
   }
-  const std::string_view piece = xml.substr(0, end);
-  xml.remove_prefix(piece.size());
-  return piece;
+  return xml.size();
+}
+
+// Of the tag, comment or section that the text begins with, or of the characters up to the next one.
+size_t pieceLength(std::string_view xml) {
+  const auto through = [xml](std::string_view mark) {
+    const size_t found = xml.find(mark, "<!--"sv.size());
+    return found == xml.npos ? xml.size() : found + mark.size();
+  };
+  if (xml.starts_with("<!--")) return through("-->");
+  if (xml.starts_with("<![CDATA[")) return through("]]>");
+  return xml.starts_with('<') ? tagLength(xml) : std::min(xml.find('<'), xml.size());
 }
 
 std::string indented(std::string_view xml) {
-  constexpr size_t DeepestIndent =
-      40;  // levels; or the text of a deep tree grows with the square of its depth
+  // In levels. Without it the text of a deep tree would grow with the square of its depth.
+  constexpr size_t deepestIndent = 40;
   std::string text = R"(<?xml version="1.0" encoding="UTF-8"?>)";
   size_t depth = 0;
   bool followsText = false, followsStart = false;
   while (!xml.empty()) {
-    const std::string_view piece = takePiece(xml);
+    const std::string_view piece = xml.substr(0, pieceLength(xml));
+    xml.remove_prefix(piece.size());
     const bool isText = piece[0] != '<' || piece.starts_with("<![CDATA[");
     const bool isBlank = piece.find_first_not_of(" \t\r\n") == piece.npos;
     if (isBlank || piece.starts_with("<?xml ")) continue;
@@ -125,7 +127,7 @@ std::string indented(std::string_view xml) {
     const bool isStart = !isText && !isEnd && !piece.ends_with("/>") && piece.find_first_of("!?") != 1;
     if (isEnd && depth > 0) --depth;
     if (!isText && !followsText && !(isEnd && followsStart))
-      text.append("\n").append(2 * std::min(depth, DeepestIndent), ' ');
+      text.append("\n").append(2 * std::min(depth, deepestIndent), ' ');
     text += piece;
     if (isStart) ++depth;
     followsText = isText;

@@ -31,6 +31,19 @@ std::map<int, icu::UnicodeString> catalogTexts() {
   return texts;
 }
 
+// How the sources raise messages. Each pattern captures the text in which the number stands.
+constexpr const char16_t *placesOfNumbers[] = {
+    uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",              // messaging
+    uR"(\berror\([^,;]*,([^,;]*))",                                    // the file layer
+    uR"(\btask(?:Error|Warning)\(([^,;)]*))",                          // the parameter objects
+    uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",              // the mining values
+    uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager
+    uR"(\bqrv(?:Refuse|Warn|RefuseTest)\(([^,;)]*))",                  // the results
+    uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors
+    // constants and tables
+    uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",
+};
+
 // The numbers in the part of a source text that each match of the pattern captures.
 std::set<int> numbersIn(const icu::UnicodeString &source, const char16_t *pattern) {
   std::set<int> numbers;
@@ -67,18 +80,7 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
     if (!file.is_regular_file()) continue;
     std::stringstream source;
     source << std::ifstream(file.path()).rdbuf();
-    for (
-        const char16_t *pattern : {
-            uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",  // the third argument of messaging's calls
-            uR"(\berror\([^,;]*,([^,;]*))",                        // the second one of the file layer's
-            uR"(\btask(?:Error|Warning)\(([^,;)]*))",              // the first one of the parameter objects'
-            uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",  // those of a mining value's
-            uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager's
-            uR"(\bqrv(?:Refuse|Warn|RefuseTest)\(([^,;)]*))",                  // the results'
-            uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors'
-            uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",  // constants and
-            // tables
-        }) {
+    for (const char16_t *pattern : placesOfNumbers) {
       for (int number : numbersIn(source.str().c_str(), pattern)) {
         ++raised;
         if (!texts.contains(number) && !shownByDefaultText.contains(number))
