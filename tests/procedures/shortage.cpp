@@ -7,6 +7,7 @@
 
 #include "QRVMsg.h"
 #include "fullDisk.h"
+#include "messaging/reportTables.h"
 #include "platform/cli/client.h"
 #include "scarceMemory.h"
 
@@ -98,14 +99,8 @@ protected:
     database.run("CREATE TABLE KINDS (A VARCHAR(5), KIND VARCHAR(5))");
     database.run("INSERT INTO KINDS VALUES ('x', 'early'), ('y', 'late'), ('z', 'late')");
     database.run("CREATE TABLE TREES (ID VARCHAR(5), MODEL DM_CLASMODEL)");
-    database.run(
-        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER,"
-        " PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))");
-    database.run(
-        "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER,"
-        " KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL,"
-        " QUALITYID INTEGER, QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP,"
-        " MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)");
+    database.run(createErrorTable);
+    database.run(createProgressTable);
   }
   ~ShortageTest() override { unsetenv("TMPDIR"); }
 

@@ -1,6 +1,7 @@
 #include "QRVDMMiningTask.h"
 
 #include "messaging/messaging.h"
+#include "messaging/reportTables.h"
 
 using testing::ElementsAre;
 
@@ -20,9 +21,7 @@ class MiningTaskTest : public MessagingTest {
 protected:
   MiningTaskTest() {
     database.run("CREATE TABLE PEOPLE (AGE INTEGER)");
-    database.run(
-        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, "
-        "PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))");
+    database.run(createErrorTable);
     connection.DbConnect();
   }
   ~MiningTaskTest() override { connection.DbTerminate(); }
