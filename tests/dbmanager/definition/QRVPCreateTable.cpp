@@ -1,6 +1,6 @@
 #include "QRVHRXColumnDescr.h"
 #include "dbmanager/manager.h"
-#include "procedures/scarceMemory.h"
+#include "scarceMemory.h"
 
 namespace {
 

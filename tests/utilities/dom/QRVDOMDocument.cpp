@@ -79,6 +79,13 @@ TEST(QRVDOMDocument, ReportsErrorsAndKeepsTheOldDocumentAfterAFatalOne) {
   EXPECT_EQ(messages.last().number, 2497);
 }
 
+TEST(QRVDOMDocument, KeepsTheWhiteSpaceBetweenElementsThatItValidates) {
+  QRVDOMDocument document;
+  const std::string valid = "<!DOCTYPE a [<!ELEMENT a (b)><!ELEMENT b EMPTY>]><a> <b/>\n</a>";
+  EXPECT_EQ(QRVDOMDocument::parseDocument({valid}, {}, document, true), 0);
+  EXPECT_THAT(written(document), testing::EndsWith("<a> <b/>\n</a>"));
+}
+
 TEST(QRVDOMDocument, ShowsNothingOfAFileThatADocumentNames) {
   Messages messages;
   const std::string file = testing::TempDir() + "qrvDomSecret" + std::to_string(getpid());

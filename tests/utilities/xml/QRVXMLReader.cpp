@@ -1,11 +1,13 @@
 #include "QRVXMLReader.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <fstream>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
+#include <xercesc/util/PlatformUtils.hpp>
+#include <xercesc/util/XMLString.hpp>
 
 #include "scarceMemory.h"
 
@@ -96,33 +98,38 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
   std::remove(file.c_str());
 }
 
-// It shows something only as the first test of its process, as ctest runs each.
-TEST(QRVXMLReader, aStartThatLacksMemoryIsTriedAgain) {
-  long allocations = 0;
-  for (bool started = false; !started; allocationsLeft = -1) {
+TEST(QRVXMLReader, theLibraryCanThrowOutsideAReader) {
+  qrvStartXMLLibrary();
+  EXPECT_THROW(xercesc::XMLString::parseInt(u"x"), xercesc::XMLException);
+  EXPECT_THAT([] { xercesc::XMLPlatformUtils::panic(xercesc::PanicHandler::Panic_MutexErr); },
+              testing::ThrowsMessage<std::exception>(testing::HasSubstr("mutex")));  // and ends no process
+}
+
+// Does the work until it has enough memory, with one allocation more each time, and tells how many it needs. What
+// the new-handler throws must arrive unchanged.
+long allocationsFor(void (*work)()) {
+  struct Exhausted : std::bad_alloc {};
+  std::set_new_handler([] { throw Exhausted(); });
+  for (long allocations = 0;; ++allocations) {
     try {
-      allocationsLeft = allocations++;
-      qrvStartXMLLibrary();
-      started = true;
-    } catch (const MemoryException &) {
+      const ScarceMemory memory(allocations, ScarceMemory::STAYS_AWAY);
+      work();
+      std::set_new_handler(nullptr);
+      return allocations;
+    } catch (const Exhausted &) {
     }
   }
+}
+
+// It shows something only as the first test of its process, as ctest runs each.
+TEST(QRVXMLReader, aStartThatLacksMemoryIsTriedAgain) {
+  allocationsFor(qrvStartXMLLibrary);
   EXPECT_NO_THROW(Reading()("<a/>"));
 }
 
 TEST(QRVXMLReader, outOfMemoryPassesThroughAParseAtAnyPoint) {
   Reading()("<a/>");  // starts the library
-  long allocations = -1;
-  for (bool done = false; !done;) {
-    try {
-      allocationsLeft = ++allocations;
-      Reading()("<!DOCTYPE a [<!ENTITY e 'f'>]><a b='c'>d&e;</a>");
-      done = true;
-    } catch (const MemoryException &) {
-    }
-    allocationsLeft = -1;
-  }
-  EXPECT_GT(allocations, 100);
+  EXPECT_GT(allocationsFor([] { Reading()("<!DOCTYPE a [<!ENTITY e 'f'>]><a b='c'>d&e;</a>"); }), 100);
 }
 
 }  // namespace
