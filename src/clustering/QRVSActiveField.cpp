@@ -86,7 +86,7 @@ void QRVSActiveField::layOutBuckets() {
   }
 }
 
-// Negative when no record has the value.
+// Negative when no record has the value: complete statistics take no new ones.
 long QRVSActiveField::indexOf(const QRVString &value) {
   if (ivNumber) {
     int isNumber;

@@ -183,19 +183,24 @@ short QRVSSegmentationModel::reportSegments() {
     if (const short rc = report([](QRVMsg &to) { return to.iupdateStatusMessage(3072); }); rc < 0) return rc;
   }
   if (const short rc = calculateQuality(); rc < 0) return rc;
-
-  for (size_t i = 0; i < ivQuality.segments.size(); ++i)
-    QRVMsg::trace(QRV_KERNEL, 1, 3020,
-                  {ivPassNumber, i, QRVString::fromRealCDecimal(ivQuality.segments[i].condorcetValue, 6)});
-  QRVMsg::trace(QRV_KERNEL, 1, 3021,
-                {ivPassNumber, QRVString::fromRealCDecimal(ivQuality.condorcetValue, 6)});
+  traceQuality();
   return report([this](QRVMsg &to) {
     return to.iupdateStatusMessage(
         3071, {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
   });
 }
 
+void QRVSSegmentationModel::traceQuality() const {
+  if (!QRVTrace::isEnabled(QRV_KERNEL, QRVTRC_BASIC)) return;
+  for (size_t i = 0; i < ivQuality.segments.size(); ++i)
+    QRVMsg::trace(QRV_KERNEL, 1, 3020,
+                  {ivPassNumber, i, QRVString::fromRealCDecimal(ivQuality.segments[i].condorcetValue, 6)});
+  QRVMsg::trace(QRV_KERNEL, 1, 3021,
+                {ivPassNumber, QRVString::fromRealCDecimal(ivQuality.condorcetValue, 6)});
+}
+
 void QRVSSegmentationModel::writeFieldCondorcetValues() const {
+  if (!QRVTrace::isEnabled(QRV_KERNEL, QRVTRC_BASIC)) return;
   std::vector<size_t> fields(ivActiveFields.size());  // categories first, unlike the result
   std::iota(fields.begin(), fields.end(), 0);
   std::ranges::stable_partition(fields,

@@ -97,7 +97,11 @@ short QRVSSegmentationModel::start() {
   }
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - read parameters from parameter class done");
   eliminateDuplicateFields();
+  return openData();
+}
 
+// All of it or, when there is no time for that, a sample.
+short QRVSSegmentationModel::openData() {
   ivWork.allFields = ivFields.size();
   ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVClusteringFieldSettings::usage);
   ivWork.expectedSegments = std::floor(ivMaxNbOfSegments * std::sqrt(ivSimilarityThreshold));
@@ -114,10 +118,10 @@ short QRVSSegmentationModel::start() {
   for (const QRVClusteringFieldSettings &settings : ivFields) fields.push_back(settings.field);
   ivStatisticsFilter.emplace(*ivDataInput).defineStatsFields(fields);
   ivDataInput = &*ivStatisticsFilter;
-  rc = ivDataInput->open();
+  const short rc = ivDataInput->open();
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - open data cursor returned rc=" << rc);
   if (rc < 0) return rc;
-  return report([](QRVMsg &each) { return each.iupdateStatusProgress(1); });
+  return report([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
 }
 
 // Of two fields with one name an active one stays, else the first one.

@@ -49,6 +49,7 @@ private:
 
   // ---- Preparation (QRVSSegmentationModel.cpp) ------------------------------------------------------------
   void eliminateDuplicateFields();
+  short openData();
   short doPrePass();
   void calculateValueWeights();
   QRVSSegments constructGlobalSegment() const;  // with all records
@@ -64,6 +65,7 @@ private:
   QRVSTimeBudget::Answer calcExecTimeIsEnough(QRVSPhase phase);
   short calculateQuality();
   short reportSegments();
+  void traceQuality() const;
   void writeFieldCondorcetValues() const;
 
   // ---- The result (QRVSResult.cpp) ------------------------------------------------------------------------

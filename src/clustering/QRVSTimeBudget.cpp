@@ -57,10 +57,10 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
       return answer;
     }
   }
-  if (phase == QRVS_SEGMENTATION && isInTime) {
+  if (phase == QRVS_SEGMENTATION) {
     const double left = ivDesiredExecTime - predicted;
     answer.morePasses = static_cast<long>(resultTime > 0 ? left / (1.2 * resultTime) : left);
-    if (answer.morePasses > 0)
+    if (answer.morePasses != 0)
       QRVTRACE(QRV_KERNEL, QRVTRC_BASIC,
                "   => extended predicted time = " << static_cast<long>(elapsed + trainTime + 2 * resultTime)
                                                   << " sec");

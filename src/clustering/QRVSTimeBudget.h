@@ -44,7 +44,7 @@ public:
   struct Answer {
     short rc = 0;              // negative when the build will not be in time, which has been raised
     long samplePercent = 100;  // of the records can be read in time; decided before the first one is read
-    long morePasses = 0;       // fit in after a training pass
+    long morePasses = 0;       // fit in after a training pass; negative when the build is late
   };
   Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work) {
     return calcExecTimeIsEnough(phase, work, ivTimer.getElapsedTime());

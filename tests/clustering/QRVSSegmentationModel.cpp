@@ -12,13 +12,18 @@ using testing::HasSubstr;
 
 namespace {
 
-// Records whose source fails when so many have been asked for, in all passes together.
+// Records whose source breaks off when so many have been asked for, in all passes together, and may claim to have
+// more than it has.
 struct BrittleRecords : Records {
   bool getNextRecord() override {
-    if (readsLeft-- == 0) ivState = FAILED;
+    if (readsLeft-- == 0) ivState = brokenState;
     return Records::getNextRecord();
   }
+  long getInputSize() override { return claimedSize.value_or(Records::getInputSize()); }
+
   long readsLeft = -1;  // never
+  State brokenState = FAILED;
+  std::optional<long> claimedSize;
 };
 
 // One build over records that stand in the test, a text for each record: "m|clerk|".
@@ -218,11 +223,9 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
     Clustering clustering(
         {{"JOB", QRV_CATEGORICAL}, {"KIDS", QRV_DISCRETE_NUMERIC}, {"AGE", QRV_CONTINUOUS}});
     clustering.append(
-        "clerk|0|28 clerk|2|37 |4|66 |1|25 clerk|2|38 smith|4|95 clerk|0|28 nurse|2| smith|4|67 |0|25 "
-        "nurse|1|45 "
-        "smith|3|72 clerk|1|24 nurse|1|44 smith|4|63 clerk|0|24 nurse|1|35 smith|4|59 |0|29 nurse|3|38 "
-        "smith|4|64 "
-        "clerk|1|20 smith|3|43 nurse|4|");
+        "clerk|0|28 clerk|2|37 |4|66 |1|25 clerk|2|38 smith|4|95 clerk|0|28 nurse|2| "
+        "smith|4|67 |0|25 nurse|1|45 smith|3|72 clerk|1|24 nurse|1|44 smith|4|63 clerk|0|24 "
+        "nurse|1|35 smith|4|59 |0|29 nurse|3|38 smith|4|64 clerk|1|20 smith|3|43 nurse|4|");
     change(clustering);
     ASSERT_EQ(clustering.build(), 0);
     EXPECT_EQ(clustering.summary(), expected);
@@ -239,6 +242,36 @@ TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
     EXPECT_EQ(clustering.summary(), expected);
     EXPECT_EQ(clustering.result.getNbOfPasses(), minutes ? 3 : 1);
   }
+}
+
+// So many records are foretold to take two minutes.
+TEST_F(SegmentationModelTest, WithoutTimeForAllRecordsASampleHasToDoIfItIsLargeEnough) {
+  for (const double minPercData : {10, 60}) {
+    Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+    for (int i = 0; i < 1000; ++i) clustering.append("m f");
+    clustering.data.claimedSize = 400'000'000;
+    clustering.settings = {.desiredExecTime = 1, .minPercData = minPercData};
+    const short rc = clustering.build();
+    if (minPercData > 50) {
+      EXPECT_EQ(std::pair(rc, currentError()), std::pair(short{QRV_ERROR}, 3181));
+      continue;
+    }
+    ASSERT_EQ(rc, 0);
+    long members = 0;
+    for (const QRVDCluster *cluster : clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+      members += cluster->getFrequency();
+    EXPECT_NEAR(members, 800, 160);  // 40 % are drawn, the same in every pass
+    EXPECT_EQ(members, clustering.fields[0].field->getDiscrStatistics()->totalFrequency);
+  }
+}
+
+TEST_F(SegmentationModelTest, ASingleRecordIsACluster) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+  clustering.append("m");
+  clustering.fields[0].usageGiven = true;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "1 1.000000");
+  EXPECT_EQ(clustering.result.getNbOfPasses(), 1);
 }
 
 TEST_F(SegmentationModelTest, AClusterThatLosesAllItsMembersIsRemoved) {
@@ -352,20 +385,27 @@ TEST_F(SegmentationModelTest, TracesItsSteps) {
   clustering.settings.desiredExecTime = 1;
   ASSERT_EQ(clustering.build(), 0);
 
-  const std::string text = trace.text();
-  size_t place = 0;
-  for (const char *line :
-       {"MDL::ctor - read parameters from parameter class done", "STARTING after",
-        "   + trainTime = 8.64e-07\n", "STATISTICS after", "   + statTime = 0\n",
-        "MDL::ctor - after calculateValueWeights rc=1", "MDL::ctor - after constructGlobalSegment rc=1",
-        "create new segment 1 after reading record 2\n", "calcMinPercOfMovedRecords => 1\n",
-        "SEGMENTATION after", "   + trainTime = 0\n", "calcMinPercOfMovedRecords => 0\n",
-        "MDL::doSegmentation - after 2 passes.", "WRITING_RESULT after", "   + resultTime = 0\n",
-        "Field SEX: quality in cluster 0", "Field KIDS: quality in cluster 0",
-        "MDL::doSegmentation - end with rc=0"}) {
-    place = text.find(line, place);
-    ASSERT_NE(place, std::string::npos) << line << " is missing in\n" << text;
-  }
+  expectInOrder(trace.text(), {"MDL::ctor - read parameters from parameter class done",
+                               "STARTING after",
+                               "   + trainTime = 8.64e-07\n",
+                               "STATISTICS after",
+                               "   + statTime = 0\n",
+                               "MDL::ctor - after calculateValueWeights rc=1",
+                               "MDL::ctor - after constructGlobalSegment rc=1",
+                               "create new segment 1 after reading record 2\n",
+                               "calcMinPercOfMovedRecords => 1\n",
+                               "SEGMENTATION after",
+                               "   + trainTime = 0\n",
+                               "Pass 1: quality of cluster 1 is 1.000000",
+                               "Pass 1: quality of the model is 1.000000",
+                               "calcMinPercOfMovedRecords => 0\n",
+                               "MDL::doSegmentation - after 2 passes.",
+                               "WRITING_RESULT after",
+                               "   + resultTime = 0\n",
+                               "Field SEX: quality in cluster 0",
+                               "Field KIDS: quality in cluster 0",
+                               "FINISHED after ",
+                               "MDL::doSegmentation - end with rc=0"});
 }
 
 TEST_F(SegmentationModelTest, AFieldThatTurnsSupplementaryFollowsTheOthers) {
@@ -394,6 +434,7 @@ TEST_F(SegmentationModelTest, OfAFieldThatIsReadTwiceTheActiveOneStays) {
   clustering.fields[0].usage = QRV_SUPPLEMENTARY;
   ASSERT_EQ(clustering.build(), 0);
   EXPECT_EQ(clustering.summary(), "2 2 1.000000");
+  EXPECT_THAT(errors(), HasSubstr("W 3111: A repeated field name is ignored: JOB"));
 }
 
 TEST_F(SegmentationModelTest, RecordsWithoutActiveValuesJoinNoCluster) {
@@ -420,25 +461,24 @@ TEST_F(SegmentationModelTest, DataWithoutRecordsOrDifferencesIsRefused) {
 
 // Each of the three passes asks for three records, and once more for their end.
 TEST_F(SegmentationModelTest, DataThatBreaksOffInAnyPassEndsTheBuild) {
-  for (long reads = 0; reads < 12; ++reads) {
-    QRVMsg::getInstance()->iresetMessage();
-    Clustering clustering({{"SEX", QRV_CATEGORICAL}});
-    clustering.append("m f m");
-    clustering.data.readsLeft = reads;
-    EXPECT_EQ(clustering.build(), QRV_ERROR) << reads;
-    EXPECT_EQ(currentError(), 3102) << reads;
-  }
+  for (const auto &[state, error] : {std::pair(QRVDataInput::FAILED, 3102), {QRVDataInput::CLOSED, 3103}})
+    for (long reads = 0; reads < 12; ++reads) {
+      QRVMsg::getInstance()->iresetMessage();
+      Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+      clustering.append("m f m");
+      clustering.data.readsLeft = reads;
+      clustering.data.brokenState = state;
+      EXPECT_EQ(clustering.build(), QRV_ERROR) << reads;
+      EXPECT_EQ(currentError(), error) << reads;
+    }
 }
 
 TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {
   database.run(
       "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, "
-      "KERNELPHASE "
-      "VARCHAR(500), KERNELINFO CLOB(1M), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, "
-      "QUALITYMEASURE "
-      "VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), "
-      "CANCELREQUEST "
-      "INTEGER)");
+      "KERNELPHASE VARCHAR(500), KERNELINFO CLOB(1M), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, "
+      "QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, "
+      "MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)");
   ASSERT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0);
   ASSERT_EQ(QRVMsg::getInstance()->writeProgressTable(QRV_STATUS_CANCEL), 0);
   Clustering clustering({{"SEX", QRV_CATEGORICAL}});
