@@ -2,8 +2,7 @@
 
 #include "QRVDOMDocument.h"
 #include "QRVModelPacker.h"
-#include "SPRINTClassifier.h"
-#include "qrvTreeClassBuild.h"
+#include "TreeRun.h"
 
 namespace {
 
@@ -23,12 +22,9 @@ short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
 
 short testModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedModel> &model,
                 QRVHeadedModel &stored) {
-  const auto global = std::make_shared<TreeGlobal>();
-  global->ivUseValidationData = parameters.ivValidationCursor != nullptr;
+  std::unique_ptr<TreeClassifier> classifier;
   traceStep("modelingInit(pTreeSettings, GlobalObj) called");
-  short rc = modelingInit(parameters, *global);
-  if (rc < 0) return rc;
-  auto classifier = std::make_unique<SPRINTClassifier>(rc, global);
+  short rc = newClassifier(parameters, parameters.ivValidationCursor != nullptr, classifier);
   if (rc < 0) return rc;
   traceStep("classifier->initialize() called");
   if (rc = classifier->initialize(); rc < 0) return rc;

@@ -1,5 +1,6 @@
 #include "qrvTreeClassBuild.h"
 
+#include "TreeRun.h"
 #include "growing.h"
 #include "kernelTrace.h"
 #include "platform/cli/client.h"
