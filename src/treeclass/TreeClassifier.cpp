@@ -128,6 +128,13 @@ void TreeClassifier::genDistr() {
   if (treeGlobal.ivCollectStatistics) addDistr(*ivRoot, ivFeatures, treeGlobal);
 }
 
+void TreeClassifier::ReportCurrentState() const {
+  if (treeGlobal.phase < TreeGlobal::GROWN) return;
+  const bool isPruned = treeGlobal.phase == TreeGlobal::PRUNED;
+  printClassificationTree({}, isPruned ? "QRVSLIQLABEL___  pruned.tree" : "QRVSLIQLABEL___ unpruned.tree",
+                          *treeGlobal.ivOut);
+}
+
 // ---- Costs ------------------------------------------------------------------------------------------------
 
 int TreeClassifier::getClassFtrId(const JString &label) const {

@@ -29,6 +29,10 @@ public:
   void checkDistributionSize(bool &flag, long threshold) const;
   void genDistr();
 
+  // Writes the tree into ivOut as a block of a text tree file, whose label tells whether it has been pruned.
+  // Nothing before the tree has grown.
+  void ReportCurrentState() const;
+
   // ---- Costs ----------------------------------------------------------------------------------------------
   // Takes the task's costs or, without any and with QRV_SKEWED_DATA set, makes errors on rare classes dear.
   short adjustCostMatrix();

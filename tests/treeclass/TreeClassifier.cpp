@@ -53,8 +53,29 @@ TEST_F(TreeBuild, ClassifiesItsTrainingRecords) {
 
   ASSERT_EQ(build("-gains hi"), 0);
   EXPECT_THAT(confusions(), ElementsAre(0, 28, 0, 12));
+  ASSERT_EQ(build("-confidenceOnlyforClass lo"), 0);
+  EXPECT_THAT(confusions(), ElementsAre(28, 0, 12, 0));
   ASSERT_EQ(build("-gains other"), 0);
   EXPECT_EQ(global->ivErrorRate, 5);
+}
+
+TEST_F(TreeBuild, ReportsItsTreeUnderTheLabelOfItsState) {
+  fortyRecords();
+  std::stringstream report;
+  prepare = [&report](TreeGlobal &settings) { settings.ivOut = &report; };
+  ASSERT_EQ(read(), 0);
+  classifier->ReportCurrentState();
+  EXPECT_EQ(report.str(), "");
+  ASSERT_EQ(classifier->build(), 0);
+  const std::string grown = shape();
+  classifier->ReportCurrentState();
+  EXPECT_THAT(report.str(), testing::StartsWith("\nQRVSLIQLABEL___ unpruned.tree\nCommand Line: \n"));
+  ASSERT_EQ(classifier->pruneTree(), 0);
+  classifier->ReportCurrentState();
+
+  QRVDTreeClassifier reader(std::make_shared<QRVDTreeGlobal>());
+  ASSERT_EQ(reader.readTree("QRVSLIQLABEL___  pruned.tree", report, false), 0);
+  EXPECT_EQ(shapeOf(reader), grown);  // the text has the pruned nodes too, and no marks
 }
 
 TEST_F(TreeBuild, NeedsRecordsOfTwoClassesButNoOtherField) {

@@ -1,3 +1,6 @@
+#include <fcntl.h>
+
+#include <filesystem>
 #include <random>
 
 #include "DataArray.h"
@@ -6,6 +9,21 @@
 #include "messaging/raised.h"
 
 using AttributeList = RaisingTest;
+
+namespace {
+
+// From now on the files of this folder that the process has open can only be read.
+void protectOpenFiles(const std::filesystem::path &folder) {
+  for (const auto &descriptor : std::filesystem::directory_iterator("/proc/self/fd")) {
+    const std::filesystem::path file = read_symlink(descriptor);
+    if (file.parent_path() != canonical(folder)) continue;
+    const int readOnly = open(file.c_str(), O_RDONLY);
+    dup2(readOnly, std::stoi(descriptor.path().filename()));
+    close(readOnly);
+  }
+}
+
+}  // namespace
 
 TEST_F(AttributeList, IsSortedAlikeInMemoryAndInRunsOfAnySize) {
   std::minstd_rand random(1);
@@ -35,6 +53,20 @@ TEST_F(AttributeList, IsSortedAlikeInMemoryAndInRunsOfAnySize) {
       });
     EXPECT_TRUE(sorted == expected) << onDisk << ' ' << budget;
   }
+}
+
+TEST_F(AttributeList, IsNotSortedWhenItsRunsCannotBeMergedIntoIt) {
+  const Folder lists;
+  TreeGlobal global;
+  global.onDisk = true;
+  global.memoryBudget = 0;
+  global.ivWorkingDirectory = lists.path();
+  short rc = 0;
+  AttArray list(rc, global, 0, 0);
+  ASSERT_EQ(list.insert(std::vector<SprintAtt>(AttArray::BlockSize + 1)), 0);
+  protectOpenFiles(lists.path());
+  EXPECT_EQ(list.sort(), -2);
+  EXPECT_THAT(raised(), testing::ElementsAre(8503, 8508));
 }
 
 TEST_F(AttributeList, HasWhatIsNoNumberAtItsEnd) {
