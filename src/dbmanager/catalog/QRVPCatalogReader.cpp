@@ -7,6 +7,36 @@
 
 // ---- The question -----------------------------------------------------------------------------------------
 
+namespace {
+
+// The text with its %0, %1 ... replaced by the values; nothing when there is no such value.
+std::optional<QRVString> filledIn(std::string_view text, const std::vector<QRVString> &values) {
+  QRVString statement;
+  for (size_t mark = text.find('%'); mark != text.npos; mark = text.find('%')) {
+    const auto place = static_cast<size_t>(text[mark + 1] - '0');
+    if (place >= values.size()) return std::nullopt;
+    statement.append(QRVString(text.substr(0, mark))).append(values[place]);
+    text.remove_prefix(mark + 2);
+  }
+  return statement + QRVString(text);
+}
+
+// The text without its brackets, and without what stands between them unless that is wanted.
+std::string withOptions(std::string_view text, bool areWanted) {
+  std::string kept;
+  bool isInside = false;
+  for (const char next : text) {
+    if (next == '[' || next == ']') {
+      isInside = next == '[';
+    } else if (areWanted || !isInside) {
+      kept += next;
+    }
+  }
+  return kept;
+}
+
+}  // namespace
+
 std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &query,
                                                      std::initializer_list<QRVString> arguments) {
   const QRVPOperation operation(query.className, query.operation);
@@ -20,29 +50,15 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
     return std::nullopt;
   }
 
-  std::string statement;
-  size_t pieceStart = 0;      // of the last piece in brackets
-  bool lastWasEmpty = false;  // of the arguments
-  for (const char *next = query.text; *next; ++next) {
-    if (*next == '[') {
-      pieceStart = statement.size();
-    } else if (*next == ']') {
-      if (lastWasEmpty) statement.resize(pieceStart);
-    } else if (*next != '%') {
-      statement += *next;
-    } else if (const auto place = static_cast<size_t>(*++next - '0'); place == 0) {
-      statement += ivDialect.sqlSysSchema;
-    } else if (place <= arguments.size()) {
-      const QRVString &argument = arguments.begin()[place - 1];
-      lastWasEmpty = argument.isEmpty();
-      statement += asSQLConstant(argument).view();
-    } else {
-      operation.failWith(4799, operation.because("An argument of the query is missing."));
-      return std::nullopt;
-    }
+  std::vector<QRVString> values = {ivDialect.sqlSysSchema};
+  for (const QRVString &argument : arguments) values.push_back(asSQLConstant(argument));
+  const bool hasLastArgument = !std::empty(arguments) && !std::rbegin(arguments)->isEmpty();
+  const std::optional<QRVString> statement = filledIn(withOptions(query.text, hasLastArgument), values);
+  if (!statement) {
+    operation.failWith(4799, operation.because("An argument of the query is missing."));
+    return std::nullopt;
   }
-
-  if (query.subject) operation.trace("SQL for ", query.subject, ":  ", statement);
+  if (query.subject) operation.trace("SQL for ", query.subject, ":  ", *statement);
   if (query.tracesStatus) operation.end(0);
   return statement;
 }

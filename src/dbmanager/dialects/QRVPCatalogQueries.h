@@ -5,7 +5,7 @@
 #include <optional>
 
 // In the text, %0 is the schema of the catalog, and %1, %2 ... are the arguments, which become string
-// constants. A piece in [brackets] is left out when its argument is empty.
+// constants. A piece in [brackets] is left out when the last argument is empty.
 struct QRVPCatalogQuery {
   const char *className, *operation;  // whose words these are, in the trace
   const char *subject;                // "SQL for <subject>:  " there; null: it is not traced
