@@ -58,6 +58,15 @@ TEST_F(PDbManagerTest, TurnsEachAnswerOfTheServerIntoAStatus) {
   }
 }
 
+TEST_F(PDbManagerTest, TellsAWarningOfTheServerAndGoesOn) {
+  QRVPDbManager::Columns columns;
+  EXPECT_EQ(manager->getResultColumnDefs(columns, "SELECT 1 AS " + std::string(129, 'L') + ", 2 AS B", false),
+            0);
+  EXPECT_THAT(message(), testing::AllOf(StartsWith("W 2303"), HasSubstr("01004")));
+  ASSERT_EQ(columns.size(), 2u);
+  EXPECT_EQ(columns[0].name.length(), 128u);
+}
+
 TEST_F(PDbManagerTest, AConnectionThatIsGoneFailsEachOperation) {
   class Gone : public Connection {
   public:
@@ -111,6 +120,27 @@ TEST_F(PDbManagerTest, TracesItsLifeAsThatOfAllItsDialects) {
                   "~ QRVPDbZKWVersion11: ", "~QRVPDbParallelMirelDovane: ", "~QRVPDbManager: ",
                   "Constructing a DataBase Manager Object.", "Constructing an ZYV dbms.",
                   "~QRVPDbManager: "));
+}
+
+TEST_F(PDbManagerTest, EachDialectReportsItsOwnAbilities) {
+  const std::pair<const QRVPDbDialect &, const char *> cases[] = {
+      {serial2, "QRVPDbSMDVersion2 0 1 1 1 0 1 1 1 0 0 0 1 18"},
+      {version5, "QRVPDbXNRVersion5 1 1 1 1 1 1 1 1 0 0 0 0 18"},
+      {version52, "QRVPDbXNRVersion52 1 1 1 1 1 1 1 1 0 0 1 0 18"},
+      {version6, "QRVPDbXNRVersion6 1 1 1 1 1 1 1 1 0 0 1 1 30"},
+      {parallel11, "QRVPDbZKWVersion11 0 0 0 0 1 1 0 0 0 0 0 0 18"},
+      {mainframe, "QRVPDbZYV 0 0 0 1 1 0 0 0 0 0 0 0 18"},
+  };
+  for (const auto &[dialect, expected] : cases) {
+    use(dialect);
+    const std::string report = manager->asDebugInfo().c_str();
+    std::string summary =
+        report.substr(0, report.find(" debug Info: \n"));  // then the numbers in parentheses
+    std::istringstream pieces(report);
+    for (std::string piece; std::getline(pieces, piece, '(');)
+      if (std::isdigit(piece.front())) summary += " " + piece.substr(0, piece.find(')'));
+    EXPECT_EQ(summary, expected);
+  }
 }
 
 TEST_F(PDbManagerTest, ReportsWhatTheServerCanDoAndAsksForTheUserOnce) {

@@ -23,39 +23,46 @@ using Columns = QRVPDbManager::Columns;
 
 constexpr QRVPOperation creating(QRVPDbManager::ClassName, "createTable");
 
-// Records in the trace whose values stand below each other.
-class TracedValues {
-public:
-  TracedValues(const char *heading, int labelWidth) : ivLabelWidth(labelWidth) { creating.trace(heading); }
+// ---- The trace --------------------------------------------------------------------------------------------
 
-  template <class... Pieces>
-  void add(const char *label, const Pieces &...value) const {
-    creating.trace("  ", std::left, std::setw(ivLabelWidth), label, "= ", value...);
-  }
-  void addName(const QRVPTableInfo &table) const {
-    add("aNewTable.schema", table.schema);
-    add("aNewTable.name", table.name);
-  }
-  void addPlace(const QRVPTableInfo &table) const {
-    add("aNewTable.database", table.database);
-    add("aNewTable.tablespace", table.tablespace);
-    add("aNewTable.ngName", table.ngName);
-  }
-  void addKey(const QRVPIndexInfo &key) const {
-    if (!QRVPOperation::isTraced()) return;
-    QRVString names;
-    for (const QRVPIndexColumnInfo &column : key.columns) names.append(column.name + " ");
-    add("aPartitioningKey", "< ", names, ">");
-  }
+using Values = std::vector<std::pair<std::string_view, QRVString>>;  // with their labels
 
-private:
-  int ivLabelWidth;
-};
+// A record for each value; they stand below each other.
+void traceValues(const char *heading, const Values &values) {
+  size_t width = 0;
+  for (const auto &[label, value] : values) width = std::max(width, label.size());
+  creating.trace(heading);
+  for (const auto &[label, value] : values)
+    creating.trace("  ", std::left, std::setw(static_cast<int>(width)), label, " = ", value);
+}
 
-// A catalog may know a type that the dialect has no name for.
+void traceOutput(const QRVPTableInfo &table) {
+  traceValues("Output parameters:",
+              {{"aNewTable.schema", table.schema},
+               {"aNewTable.name", table.name},
+               {"aNewTable.database", table.database},
+               {"aNewTable.tablespace", table.tablespace},
+               {"aNewTable.ngName", table.ngName},
+               {"aNewTable.isPartitioned", QRVString::fromInt(table.isPartitioned)},
+               {"aNewTable.numberOfPartitions", QRVString::fromInt(table.numberOfPartitions)}});
+}
+
+// "< A B >"
+QRVString tracedKey(const QRVPIndexInfo &key) {
+  QRVString text = "< ";
+  for (const QRVPIndexColumnInfo &column : key.columns) text.append(column.name + " ");
+  return text + ">";
+}
+
+// ---- The creation -----------------------------------------------------------------------------------------
+
+// A catalog or a result may have a type that the dialect has no name for. Then the name of the column is
+// followed by nothing, or right by the length or NOT NULL.
 bool lacksType(const QRVPColumnInfo &column) {
   const QRVString name = asSQLIdentifier(column.name) + " ";
-  return column.definition == name || column.definition == name + " NOT NULL";
+  if (!column.definition.view().starts_with(name.view())) return false;
+  const std::string_view rest = column.definition.view().substr(name.view().size());
+  return rest.empty() || rest.starts_with('(') || rest == " NOT NULL";
 }
 
 bool isSameObject(const QRVPTableInfo &one, const QRVPTableInfo &other) {
@@ -74,9 +81,7 @@ public:
         ivRemark(remark),
         ivCommit(commit) {}
 
-  // What a form has of its own stands between the two.
-  TracedValues traceTable(int labelWidth, size_t nbColumns) const;
-  void traceOptions(const TracedValues &input) const;
+  void traceInput(size_t nbColumns, const Values &ofTheForm = {}) const;
 
   // False when there is nothing to create, with the status of the whole creation.
   bool checkOutputOption(short &rc);
@@ -114,20 +119,21 @@ private:
   QRV_PARTINFO_SRC ivKeySource = QRV_PARTINFO_NONE;
 };
 
-TracedValues Creation::traceTable(int labelWidth, size_t nbColumns) const {
-  const TracedValues input("Input parameters:", labelWidth);
-  input.addName(ivTable);
-  input.add("aNewTable.type", ivTable.type);
-  input.addPlace(ivTable);
-  input.add("aNewTableColList count", nbColumns);
-  return input;
-}
-
-void Creation::traceOptions(const TracedValues &input) const {
-  input.add("Output option", ivOutputOption);
-  input.add("Partitioning option", ivPartitionOption);
-  input.add("New table's remark", ivRemark);
-  input.add("Commit", ivCommit);
+void Creation::traceInput(size_t nbColumns, const Values &ofTheForm) const {
+  if (!QRVPOperation::isTraced()) return;
+  Values input = {{"aNewTable.schema", ivTable.schema},
+                  {"aNewTable.name", ivTable.name},
+                  {"aNewTable.type", QRVString(ivTable.type)},
+                  {"aNewTable.database", ivTable.database},
+                  {"aNewTable.tablespace", ivTable.tablespace},
+                  {"aNewTable.ngName", ivTable.ngName},
+                  {"aNewTableColList count", std::to_string(nbColumns)}};
+  input.insert(input.end(), ofTheForm.begin(), ofTheForm.end());
+  input.insert(input.end(), {{"Output option", QRVString::fromInt(ivOutputOption)},
+                             {"Partitioning option", QRVString::fromInt(ivPartitionOption)},
+                             {"New table's remark", ivRemark},
+                             {"Commit", QRVString::fromInt(ivCommit)}});
+  traceValues("Input parameters:", input);
 }
 
 bool Creation::checkOutputOption(short &rc) {
@@ -174,11 +180,8 @@ short Creation::complete(const QRVPTableInfo *indexesOf) {
   if (rc >= 0) rc = readPlace();
   rc = work.end(rc, ivCommit);
 
-  const TracedValues result("Output parameters:", 29);
-  result.addName(ivTable);
-  result.addPlace(ivTable);
-  result.add("aNewTable.isPartitioned", ivTable.isPartitioned);
-  result.add("aNewTable.numberOfPartitions", ivTable.numberOfPartitions);
+  // What is done must not fail now for lack of memory.
+  if (QRVPOperation::isTraced()) qrvCleanUp([this] { traceOutput(ivTable); });
   return rc;
 }
 
@@ -241,10 +244,8 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, c
                                  QRV_PARTITION_OPTION partitionOption, const QRVString &remark, bool commit) {
   const QRVPOperation operation(ClassName, "createTable using 'based on' table");
   Creation creation(*this, table, outputOption, partitionOption, remark, commit);
-  const TracedValues input = creation.traceTable(23, columns.size());
-  input.add("aBasedOnTableSchema", basedOnSchema);
-  input.add("aBasedOnTableName", basedOnName);
-  creation.traceOptions(input);
+  creation.traceInput(columns.size(),
+                      {{"aBasedOnTableSchema", basedOnSchema}, {"aBasedOnTableName", basedOnName}});
 
   short rc = 0;
   if (!creation.checkOutputOption(rc)) return operation.end(rc);
@@ -270,11 +271,9 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, c
                                  QRV_PARTITION_OPTION partitionOption, const QRVString &remark, bool commit) {
   const QRVPOperation operation(ClassName, "createTable using 'based on' table space");
   Creation creation(*this, table, outputOption, partitionOption, remark, commit);
-  const TracedValues input = creation.traceTable(28, columns.size());
-  input.addKey(key);
-  input.add("aBasedOnTableSpace.database", basedOnSpace.database);
-  input.add("aBasedOnTableSpace.name", basedOnSpace.name);
-  creation.traceOptions(input);
+  creation.traceInput(columns.size(), {{"aPartitioningKey", tracedKey(key)},
+                                       {"aBasedOnTableSpace.database", basedOnSpace.database},
+                                       {"aBasedOnTableSpace.name", basedOnSpace.name}});
 
   short rc = 0;
   if (!creation.checkOutputOption(rc)) return operation.end(rc);
@@ -289,7 +288,7 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, std::span<const QRVHRXCol
                                  const QRVString &remark, bool commit) {
   const QRVPOperation operation(ClassName, "createTable with NO based on information");
   Creation creation(*this, table, outputOption, partitionOption, remark, commit);
-  creation.traceOptions(creation.traceTable(23, descriptions.size()));
+  creation.traceInput(descriptions.size());
 
   short rc = 0;
   if (!creation.checkOutputOption(rc)) return operation.end(rc);

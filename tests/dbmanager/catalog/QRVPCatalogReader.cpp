@@ -50,9 +50,8 @@ TEST_F(PCatalogTest, AServerMayTellBitDataByTheCharacterSet) {
 
 TEST_F(PCatalogTest, EveryDialectReadsTablesColumnsAndIndexes) {
   run(
-      {"CREATE TABLE T (ID INTEGER NOT NULL, \"it's\" VARCHAR(30), CODE CHAR(8) FOR BIT DATA, PAY "
-       "DECIMAL(9,2),"
-       " SEEN TIMESTAMP, G VARGRAPHIC(20))",
+      {"CREATE TABLE T (ID INTEGER NOT NULL, \"it's\" VARCHAR(30), CODE CHAR(8) FOR BIT DATA,"
+       " PAY DECIMAL(9,2), SEEN TIMESTAMP, G VARGRAPHIC(20))",
        "CREATE INDEX PLAIN ON T (PAY)", "CREATE UNIQUE INDEX ONE ON T (CODE, ID DESC)",
        "CREATE VIEW V AS SELECT ID FROM T"});
   for (const QRVPDbDialect *dialect : allDialects) {

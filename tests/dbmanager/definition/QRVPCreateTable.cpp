@@ -1,4 +1,5 @@
 #include "QRVHRXColumnDescr.h"
+#include "QRVPStatement.h"
 #include "dbmanager/manager.h"
 #include "scarceMemory.h"
 
@@ -99,41 +100,23 @@ TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
     return manager->createTable(table, descriptions, QRV_REPLACE_TABLE, QRV_PARTITION_NONE, "", true);
   };
   const QRVHRXColumnDescr id = {{"ID", "INTEGER", 4, 0, false, "", ""}, QRV_NUMERIC, SQL_INTEGER};
+  const auto like = [&](const char *basedOn) {
+    return manager->createTable(table, columns, "MINE", basedOn, QRV_REPLACE_TABLE, QRV_PARTITION_NONE, "",
+                                true);
+  };
+  const auto uncommitted = [&] {
+    refuseCommit();
+    return from({id});
+  };
+  const std::vector<QRVHRXColumnDescr> twice = {id, id}, withUnknownType = {id, {}};
   const std::pair<const char *, std::function<short()>> failures[] = {
-      {"E 2303",
-       [&] {
-         return from({id, id});
-       }},
-      {"E 4799",
-       [&] {
-         return from({id, QRVHRXColumnDescr{}});
-       }},
+      {"E 2303", [&] { return from(twice); }},
+      {"E 4799", [&] { return from(withUnknownType); }},
       {"E 4770", [&] { return from({}); }},
-      {"E 4792",
-       [&] {
-         return manager->createTable(table, columns, "MINE", "NONE", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
-                                     "", true);
-       }},
-      {"E 4771",
-       [&] {
-         return manager->createTable(table, columns, "MINE", "OUT1", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
-                                     "", true);
-       }},
-      {"E 4792",  // to the small server it is the same table, but not to its catalog
-       [&] {
-         return manager->createTable(table, columns, "MINE", "out1", QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
-                                     "", true);
-       }},
-      {"E 2303",
-       [&] {
-         refuseCommit();
-         return from({id});
-       }},
-      {"E 4799",
-       [&] {
-         columns[1] = manager->processSQLColumnInfo({"NAME", "", 1, 0, true});
-         return createLikeSales(QRV_REPLACE_TABLE);
-       }},
+      {"E 4792", [&] { return like("NONE"); }},
+      {"E 4771", [&] { return like("OUT1"); }},
+      {"E 4792", [&] { return like("out1"); }},  // the same table to the small server, but not to its catalog
+      {"E 2303", uncommitted},
   };
   for (const auto &[number, attempt] : failures) {
     SCOPED_TRACE(number);
@@ -146,6 +129,23 @@ TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
   EXPECT_EQ(rows("SELECT * FROM ERRORS").size(), std::size(failures));
   EXPECT_EQ(from({id}), 0);
   EXPECT_THAT(select("SELECT ID FROM MINE.OUT1"), IsEmpty());
+}
+
+TEST_F(PCreateTableTest, AColumnOfATypeThatTheServerLacksIsRefusedBeforeTheDrop) {
+  use(mainframe);  // which commits a DROP at once
+  prepareOutput('T');
+  const QRVPColumnInfo withoutType[] = {
+      manager->processSQLColumnInfo({"C", "DATALINK", 1, 0, true}),
+      manager->processSQLColumnInfo({"C", "DATALINK", 1, 0, false}),
+      manager->processSQLColumnInfoFromCLI({"C", SQL_BLOB, 1024, 0, SQL_NULLABLE, "BLOB", ""}),
+  };
+  for (const QRVPColumnInfo &column : withoutType) {
+    SCOPED_TRACE(column.definition);
+    columns.back() = column;
+    EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), -2);
+    EXPECT_THAT(message(), EndsWith("The column's data type cannot be determined."));
+    EXPECT_THAT(statements(), ElementsAre("ROLLBACK"));
+  }
 }
 
 TEST_F(PCreateTableTest, ATableIsReplacedWhollyOrNotAtAllWhenMemoryRunsOut) {
@@ -193,15 +193,31 @@ TEST_F(PCreateTableTest, WithoutACommitTheCallerDecides) {
   EXPECT_EQ(manager->createTable(table, columns, QRVPIndexInfo(), {}, QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
                                  "", false),
             0);
-  const std::string records = trace();
-  for (const char *record :
-       {":   aNewTable.schema            = MINE\n", ":   aPartitioningKey            = < >\n",
-        ":   Output option               = 1\n", ":   aNewTable.tablespace         = TABLES\n",
-        "createTable using 'based on' table space: Return code = 0\n"}) {
-    EXPECT_THAT(records, HasSubstr(record));
-  }
   EXPECT_EQ(manager->doRollback(), 0);
   EXPECT_EQ(select("SELECT OLD FROM MINE.OUT1").size(), 3u);
+}
+
+TEST_F(PCreateTableTest, EachFormTracesWhatItIsAskedAndWhatItHasMade) {
+  const auto expectRecords = [&](std::initializer_list<std::string> texts) {
+    const std::string records = trace();
+    for (const std::string &text : texts) EXPECT_THAT(records, HasSubstr(text + "\n"));
+  };
+  prepareOutput('V');
+  createLikeSales(QRV_APPEND_TO_TABLE, "New");
+  expectRecords({":   aNewTable.type         = T", ":   aBasedOnTableName      = SALES",
+                 ":   New table's remark     = New", "we will drop the existing view and create a table.",
+                 ":   aNewTable.tablespace         = TABLES", ":   aNewTable.numberOfPartitions = 0",
+                 "createTable using based on table: Return code = 0"});
+
+  QRVPIndexInfo key;
+  key.columns = {{"ID"}, {"NAME"}};
+  manager->createTable(table, columns, key, {}, QRV_REPLACE_TABLE, QRV_PARTITION_NONE, "", false);
+  expectRecords({":   aPartitioningKey            = < ID NAME >", ":   Output option               = 1",
+                 "createTable using 'based on' table space: Return code = 0"});
+
+  manager->createTable(table, {}, QRV_CREATE_NEW_TABLE, QRV_PARTITION_NONE, "", true);
+  expectRecords({":   aNewTableColList count = 0", ":   Commit                 = 1",
+                 "createTable with NO based on information: Return code = -2"});
 }
 
 TEST_F(PCreateTableTest, OnlyAServerThatKnowsAllItsTableSpacesRefusesAnUnknownOne) {
@@ -234,7 +250,7 @@ TEST_F(PCreateTableTest, DropsAndAltersOnlyWhatItKnows) {
   EXPECT_THAT(statements(), ElementsAre(R"(ALTER TABLE "MINE"."SALES" ACTIVATE NOT LOGGED INITIALLY)"));
   table.type = 'A';
   EXPECT_EQ(manager->dropTableView(table, true), -2);
-  EXPECT_THAT(message(), EndsWith(R"("MINE"."OUT1", type A)"));
+  EXPECT_THAT(message(), testing::AllOf(StartsWith("E 4810"), EndsWith(R"("MINE"."OUT1", type A)")));
   EXPECT_EQ(manager->activateNotLoggedInitially(table), -2);
   EXPECT_THAT(message(), StartsWith("E 4708"));
   EXPECT_EQ(manager->dropTableView({.name = "NONE", .schema = "  ", .type = 'V'}, true), -2);

@@ -14,8 +14,8 @@ protected:
       freeze(name);
     }
     const std::string nodes =
-        " (NGNAME, NODENUM, IN_USE) VALUES ('NG1', 3, 'Y'), ('NG1', 1, 'Y'), ('NG1', 4, 'N'), ('NG1', 2, "
-        "'Y')";
+        " (NGNAME, NODENUM, IN_USE)"
+        " VALUES ('NG1', 3, 'Y'), ('NG1', 1, 'Y'), ('NG1', 4, 'N'), ('NG1', 2, 'Y')";
     run({"UPDATE SYSCAT.TABLES SET TBSPACE = 'TS1' WHERE TABNAME <> 'PLAIN'",
          "UPDATE SYSVYK.SYSTABLES SET TBSPACE = 'TS1', NGNAME = 'NG1  ' WHERE NAME <> 'PLAIN'",
          "INSERT INTO SYSCAT.TABLESPACES VALUES ('TS1', 'NG1')",
@@ -105,7 +105,8 @@ TEST_F(PDbMirelDovaneTest, ASerialServerRefusesWhatNeedsNodes) {
 }
 
 TEST_F(PDbMirelDovaneTest, ANewTableTakesOverThePlaceAndAKeyThatFits) {
-  const std::string unlogged = " NOT LOGGED INITIALLY";
+  const std::string inSpace = R"( IN "TS1")", inGroup = R"( IN "NG1")", unlogged = " NOT LOGGED INITIALLY";
+  const std::string oldKey = R"( PARTITIONING KEY("ID" ))", salesKey = R"( PARTITIONING KEY("NAME", "ID" ))";
   const struct {
     const QRVPDbDialect &dialect;
     const char *name, *basedOn;
@@ -113,35 +114,15 @@ TEST_F(PDbMirelDovaneTest, ANewTableTakesOverThePlaceAndAKeyThatFits) {
     QRV_PARTITION_OPTION option;
     std::string clauses;
   } cases[] = {
-      {version6, "OUT1", "PLAIN", {"ID"}, QRV_PARTITION_NONE, R"( IN "TS1")" + unlogged},
-      {version6,
-       "OUT1",
-       "PLAIN",
-       {"ID"},
-       QRV_PARTITION_BY_KEY,
-       R"( IN "TS1" PARTITIONING KEY("ID" ))" + unlogged},
-      {version6,
-       "OUT1",
-       "SALES",
-       {"ID"},
-       QRV_PARTITION_BY_KEY,
-       R"( IN "TS1" PARTITIONING KEY("ID" ))" + unlogged},
-      {version6, "OUT1", "SALES", {"NAME"}, QRV_PARTITION_BY_KEY, R"( IN "TS1")" + unlogged},
-      {version6,
-       "NEW",
-       "SALES",
-       {"ID", "NAME"},
-       QRV_PARTITION_BY_KEY,
-       R"( IN "TS1" PARTITIONING KEY("NAME", "ID" ))" + unlogged},
+      {version6, "OUT1", "PLAIN", {"ID"}, QRV_PARTITION_NONE, inSpace + unlogged},
+      {version6, "OUT1", "PLAIN", {"ID"}, QRV_PARTITION_BY_KEY, inSpace + oldKey + unlogged},
+      {version6, "OUT1", "SALES", {"ID"}, QRV_PARTITION_BY_KEY, inSpace + oldKey + unlogged},
+      {version6, "OUT1", "SALES", {"NAME"}, QRV_PARTITION_BY_KEY, inSpace + unlogged},
+      {version6, "NEW", "SALES", {"ID", "NAME"}, QRV_PARTITION_BY_KEY, inSpace + salesKey + unlogged},
       {version6, "NEW", "PLAIN", {"ID"}, QRV_PARTITION_BY_KEY, unlogged},
-      {serial2, "OUT1", "SALES", {"ID"}, QRV_PARTITION_BY_KEY, R"( IN "TS1")"},
-      {parallel12, "OUT1", "PLAIN", {"ID"}, QRV_PARTITION_NONE, R"( IN "NG1")" + unlogged},
-      {parallel11,
-       "NEW",
-       "SALES",
-       {"ID", "NAME"},
-       QRV_PARTITION_BY_KEY,
-       R"( IN "NG1" PARTITIONING KEY("NAME", "ID" ))"},
+      {serial2, "OUT1", "SALES", {"ID"}, QRV_PARTITION_BY_KEY, inSpace},
+      {parallel12, "OUT1", "PLAIN", {"ID"}, QRV_PARTITION_NONE, inGroup + unlogged},
+      {parallel11, "NEW", "SALES", {"ID", "NAME"}, QRV_PARTITION_BY_KEY, inGroup + salesKey},
   };
   for (const auto &expected : cases) {
     SCOPED_TRACE(&expected - cases);

@@ -8,9 +8,9 @@ namespace {
 class PDbZYVTest : public ManagerTest {
 protected:
   PDbZYVTest() {
-    run(
-        {"CREATE TABLE MINE.SALES (K INTEGER NOT NULL, A INTEGER NOT NULL, B INTEGER NOT NULL, N INTEGER, M "
-         "INTEGER)"});
+    database.run(
+        "CREATE TABLE MINE.SALES (K INTEGER NOT NULL, A INTEGER NOT NULL, B INTEGER NOT NULL,"
+        " N INTEGER, M INTEGER)");
     for (const std::string name :
          {"INDEXPART", "INDEXES", "KEYS", "TABLES", "COLUMNS", "TABLESPACE", "TABLEPART", "STOGROUP"})
       freeze("SYSVYK.SYS" + name);
@@ -105,6 +105,7 @@ TEST_F(PDbZYVTest, ReportsPartitionsThatDoNotMatch) {
   const std::pair<const char *, const char *> cases[] = {
       {"UPDATE SYSTABLESPACE SET PARTITIONS = 3", R"("DBA"."TSA", 2 found, 3 expected)"},
       {"UPDATE SYSTABLESPACE SET PARTITIONS = 0", "1 found, 0 expected"},
+      {"UPDATE SYSTABLEPART SET PARTITION = 7", "E 4807"},
       {"DELETE FROM SYSTABLEPART", "E 4796"},
   };
   for (const auto &[change, text] : cases) {
@@ -186,6 +187,16 @@ TEST_F(PDbZYVTest, ReplacesAPartitionedTableTogetherWithItsTableSpace) {
                           R"(CREATE TABLE "MINE"."SALES" ("K" INTEGER NOT NULL) IN "DBA"."TSA")",
                           EndsWith(indexClauses), StartsWith("ALTER TABLE"), "COMMIT"));
   EXPECT_TRUE(table.isPartitioned);
+}
+
+TEST_F(PDbZYVTest, ATableDoesNotFollowItsPredecessorIntoAnImplicitTableSpace) {
+  run({"UPDATE SYSTABLESPACE SET PARTITIONS = 0, IMPLICIT = 'Y'", "UPDATE SYSTABLEPART SET PARTITION = 0"});
+  QRVPTableInfo table = tableNamed("SALES");
+  EXPECT_EQ(manager->createTable(table, columnK(), QRVPIndexInfo(), {}, QRV_REPLACE_TABLE, QRV_PARTITION_NONE,
+                                 "", false),
+            0);
+  EXPECT_THAT(statements(), ElementsAre(R"(DROP TABLE "MINE"."SALES")", "COMMIT",
+                                        R"(CREATE TABLE "MINE"."SALES" ("K" INTEGER NOT NULL))"));
 }
 
 TEST_F(PDbZYVTest, DropsNothingWhenItCanForeseeAFailure) {
