@@ -86,6 +86,7 @@ short QRVPDbManager::run(const QRVString &statement, bool commit, OnFailure onFa
     if (onFailure == ROLL_BACK) doRollback();
     return operation.end(QRV_ERROR);
   }
+  change.freeStmt();
   return operation.end(commit && !ivDialect.avoidCommits ? doCommit() : short{0});
 }
 

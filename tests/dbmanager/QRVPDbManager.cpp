@@ -1,5 +1,6 @@
 #include "QRVPStatement.h"
 #include "dbmanager/manager.h"
+#include "failingCall.h"
 
 namespace {
 
@@ -90,6 +91,56 @@ TEST_F(PDbManagerTest, AConnectionThatIsGoneFailsEachOperation) {
     EXPECT_THAT(trace(), HasSubstr(record));
     EXPECT_THAT(message(), StartsWith("E 4795"));
   }
+}
+
+TEST_F(PDbManagerTest, TellsWhichCallOfTheServerFailed) {
+  run({"CREATE TABLE MINE.T (A INTEGER)"});
+  use(version6);
+  QRVPDbManager::Columns columns;
+  QRVPDbManager::Indexes indexes;
+  std::vector<QRVPNodeInfo> nodes;
+  QRVPTableInfo table = tableNamed("T");
+  const auto describe = [&] { return manager->getResultColumnDefs(columns, "SELECT A FROM MINE.T", false); };
+  const auto readColumns = [&] { return manager->getColumnDefs(columns, "T", "MINE", false); };
+  const auto readIndexes = [&] { return manager->getIndexes(indexes, "T", "MINE", false); };
+  const auto readGroup = [&] { return manager->getNGName(table, false); };
+  const auto readNodes = [&] { return manager->getNodes("G", nodes, false); };
+  const struct {
+    const char *call;
+    int passing;
+    std::function<short()> attempt;
+    const char *record;
+  } cases[] = {
+      {"SQLNumResultCols", 0, describe, "getResultColumnDefs: Return code = -2"},
+      {"SQLDescribeCol", 0, describe, "getResultColumnDefs: Call to SQLDescribeCol failed."},
+      {"SQLColAttributes", 0, describe,
+       "platform: Call to SQLColAttributes to get SQL_COLUMN_TYPE_NAME failed."},
+      {"SQLColAttributes", 1, describe, "SQL_COLUMN_DISTINCT_TYPE failed."},
+      {"SQLFetch", 1, readColumns, "getColumnsDefsUsingQuery for non-ZYV-platform: Call to SQLFetch failed."},
+      {"SQLGetData", 2, readColumns, "Call to SQLFetch failed."},
+      {"SQLFetch", 0, readIndexes, "_GEXNR52 for non-ZYV-platform: Call to SQLFetch failed."},
+      {"SQLFetch", 0, readGroup, "No data was fetched."},
+      {"SQLExecDirect", 0, readNodes, "Select statment execution failed!"},
+  };
+  for (const auto &[call, passing, attempt, record] : cases) {
+    SCOPED_TRACE(record);
+    const FailingCall failing(call, passing);
+    EXPECT_EQ(attempt(), -2);
+    EXPECT_THAT(columns, IsEmpty());
+    EXPECT_THAT(message(), testing::AllOf(StartsWith("E 2303"), HasSubstr(FailingCall::text)));
+    EXPECT_THAT(trace(), HasSubstr(record));
+  }
+
+  const FailingCall diagnostics("SQLError");
+  EXPECT_EQ(manager->executeSql("DROP TABLE NONE", false), -2);
+  EXPECT_THAT(message(), StartsWith("E 4793"));
+}
+
+TEST_F(PDbManagerTest, AStatementThatCannotBeFreedIsReportedButHasRun) {
+  const FailingCall failing("SQLFreeStmt");
+  EXPECT_EQ(manager->executeSql("CREATE TABLE T (A INTEGER)", true), 0);
+  EXPECT_THAT(message(), HasSubstr(FailingCall::text));
+  EXPECT_THAT(rows("SELECT COUNT(*) FROM T"), ElementsAre("0"));
 }
 
 TEST_F(PDbManagerTest, WorksWithAServerThatRefusesItsSetup) {

@@ -86,6 +86,7 @@ std::optional<QRVPCatalogRows> QRVPCatalogReader::read(QRVHRXDatabaseDescr &conn
     rows.emplace_back(std::move(values));
   }
   if (select.hasFailed()) return failed(fetchLabel, notFetched);
+  select.freeStmt();
   return rows;
 }
 

@@ -141,5 +141,7 @@ short QRVPDbManager::getResultColumnDefs(Columns &columns, const QRVString &quer
       columns.push_back(processSQLColumnInfoFromCLI(column));
     }
   }
-  return endQuestion(operation, statement.hasFailed() ? QRV_ERROR : 0, commit);
+  const short rc = statement.hasFailed() ? QRV_ERROR : 0;
+  statement.freeStmt();
+  return endQuestion(operation, rc, commit);
 }

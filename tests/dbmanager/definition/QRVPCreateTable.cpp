@@ -1,6 +1,7 @@
 #include "QRVHRXColumnDescr.h"
 #include "QRVPStatement.h"
 #include "dbmanager/manager.h"
+#include "failingCall.h"
 #include "scarceMemory.h"
 
 namespace {
@@ -175,6 +176,25 @@ TEST_F(PCreateTableTest, ATableIsReplacedWhollyOrNotAtAllWhenMemoryRunsOut) {
           << way << ": " << failing << " of " << allocations;
       if (isReplaced) prepareOutput('T');
     }
+  }
+}
+
+TEST_F(PCreateTableTest, ATableIsReplacedWhollyOrNotAtAllWhenACallOfTheServerFails) {
+  use(version6);
+  prepareOutput('T');
+  for (const char *call : {"SQLAllocStmt", "SQLExecDirect", "SQLFetch", "SQLTransact"}) {
+    for (int passing = 0;; ++passing) {
+      SCOPED_TRACE(call + std::to_string(passing));
+      table = tableNamed("OUT1");
+      const FailingCall failing(call, passing);
+      rc = createLikeSales(QRV_REPLACE_TABLE, "A remark");
+      ASSERT_EQ(rc, failing.hasFailed() ? -2 : 0);
+      if (rc == 0) break;
+      ASSERT_EQ(manager->doCommit(), 0);  // as the report of the failure would
+      ASSERT_THAT(select("SELECT * FROM MINE.OUT1"), ElementsAre("1", "2", "3"));
+    }
+    EXPECT_THAT(select("SELECT ID FROM MINE.OUT1"), IsEmpty());
+    prepareOutput('T');
   }
 }
 
