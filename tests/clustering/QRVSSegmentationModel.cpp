@@ -6,6 +6,7 @@
 #include "dataIO/records.h"
 #include "folder.h"
 #include "messaging/messaging.h"
+#include "messaging/reportTables.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -474,11 +475,7 @@ TEST_F(SegmentationModelTest, DataThatBreaksOffInAnyPassEndsTheBuild) {
 }
 
 TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {
-  database.run(
-      "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, "
-      "KERNELPHASE VARCHAR(500), KERNELINFO CLOB(1M), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, "
-      "QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, "
-      "MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)");
+  database.run(createProgressTable);
   ASSERT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0);
   ASSERT_EQ(QRVMsg::getInstance()->writeProgressTable(QRV_STATUS_CANCEL), 0);
   Clustering clustering({{"SEX", QRV_CATEGORICAL}});

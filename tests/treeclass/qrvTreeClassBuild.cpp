@@ -4,6 +4,7 @@
 #include "growing.h"
 #include "kernelTrace.h"
 #include "platform/cli/client.h"
+#include "qrvTreeClassTest.h"
 
 using testing::ElementsAre;
 
@@ -82,6 +83,21 @@ TEST_F(BuildEntry, TracesItsValidationAndKeepsTheRatesOfTheTraining) {
                   "qrvTreeClassCombineTrainingAndTest end", "qrvTreeClassBuild end"));
   EXPECT_EQ(model->getErrorRate(rc), 37.5);
   EXPECT_EQ(model->getType(), QRV_TREE_CLASSIFICATION);
+}
+
+TEST_F(BuildEntry, ADamagedModelIsNeitherTestedNorCombined) {
+  Messages messages;
+  ASSERT_EQ(qrvTreeClassBuild(parametersWith(""), model), 0);
+  std::string bytes(model->getHeadedModelInBuffer());
+  ++bytes[model->getHeaderLength() - 1];  // of the check value
+  std::unique_ptr<QRVHeadedModel> damaged = QRVHeadedModel::fromBuffer(bytes), test;
+
+  const KernelTrace trace(QRVTRC_MOST);
+  EXPECT_EQ(qrvTreeClassTest(parametersWith("", "", "validData='D'"), test, *damaged), -2);
+  EXPECT_EQ(test, nullptr);
+  EXPECT_EQ(messages.take(), 1811);
+  EXPECT_EQ(qrvTreeClassCombineTrainingAndTest(*model, damaged), -2);
+  EXPECT_EQ(trace.lines().back(), "qrvTreeClassCombineTrainingAndTest end (1)");
 }
 
 TEST_F(BuildEntry, LetsPowerOptionsWinOverTheSettings) {
