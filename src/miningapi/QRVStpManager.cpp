@@ -40,8 +40,7 @@ void QRVStpManager::stpExit() {
   if (!messaging || messaging->iendReports() >= 0) return;
   const std::string_view state = ivAnswer.sqlState ? ivAnswer.sqlState : "";
   if (state.starts_with("38")) return;  // the first failure is the one to be told
-  error()->synchronizeWithKernelError();
-  stpSetSQLState();
+  reportKernelError();
 }
 
 short QRVStpManager::stpCommit() {
@@ -52,8 +51,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   error()->resetErrorState();
   task.setDBInfo(*ivDatabase);
   task.setModelId(model.lobId);
-  short rc = task.run();
-  if (rc < 0) {
+  if (const short rc = task.run(); rc < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "QRVStpManager: run was not successful...");
     // Without an error of its own it would look like a success or a warning.
     if (task.error()->getErrorSeverity() >= 0) task.exception(QRV_ERROR, QRV_MODELING, 1054);
@@ -70,16 +68,14 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
   const int32_t written = task.getModel()->copyHeadedModelIntoDb(
       *ivDatabase, {model.tableName, model.lobColName, model.lobIdColName, model.lobId});
-  rc = written < 0 ? static_cast<short>(written) : 0;
-  if (rc < 0) {
+  if (written < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Could not write the model into the database.");
-    error()->synchronizeWithKernelError();
-    stpSetSQLState();
-    return rc;
+    reportKernelError();
+    return static_cast<short>(written);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            "The mining run was successful and the model was written into the database.");
-  return rc;
+  return 0;
 }
 
 void QRVStpManager::exception(short severity, QRV_Component component, int32_t number,
@@ -90,4 +86,9 @@ void QRVStpManager::exception(short severity, QRV_Component component, int32_t n
 
 void QRVStpManager::stpSetSQLState() const {
   ivAnswer.set(error());
+}
+
+void QRVStpManager::reportKernelError() {
+  error()->synchronizeWithKernelError();
+  stpSetSQLState();
 }

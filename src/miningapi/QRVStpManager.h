@@ -21,8 +21,8 @@ public:
   // Makes the caller's work durable at once.
   short stpCommit();
 
-  // Runs a task on the connection of the call and puts its model in the place of what was there. A failure changes
-  // nothing in the model table, and has been told to the server.
+  // Runs a task on the connection of the call, which must be there, and puts its model in the place of an older
+  // one. A failure changes nothing in the model table, and has been told to the server.
   short run(QRVDMTask &task, const QRVLobLocator &model);
 
   // Settles the answer when the work is done. The last row of a progress table commits that work, and a call
@@ -33,6 +33,8 @@ public:
   void exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
   // Hands the last message to the server.
   void stpSetSQLState() const;
+  // The same for a failure of a layer below, which raises its messages for the thread.
+  void reportKernelError();
 
 private:
   short stpInit();

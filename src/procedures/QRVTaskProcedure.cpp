@@ -119,8 +119,7 @@ int QRVTaskProcedure::run(const QRVCallArguments &arguments, const QRVServerBloc
     const std::optional<QRVString> document = readDocument(manager, arguments);
     if (document) return work(manager, *document, arguments);
 
-    manager.error()->synchronizeWithKernelError();
-    manager.stpSetSQLState();
+    manager.reportKernelError();
     if (tracesAnswerOfFailedRead) {
       QRVTRACE(QRV_MODELING, QRVTRC_MOST,
                "Could not read the task from database...12.. " << server.answer.sqlState << "  "

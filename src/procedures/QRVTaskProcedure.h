@@ -15,14 +15,8 @@
 
 // Parameters that belong together. A row has four: table, column, id column and id.
 struct QRVParameterGroup {
-  enum Role {
-    DOCUMENT,
-    DOCUMENT_ROW,
-    CALL_ID,
-    RESULT_ROW,
-    INPUT_MODEL_ROW,
-    ROLE_COUNT
-  };  // in the order of the trace
+  // In the order of the trace.
+  enum Role { DOCUMENT, DOCUMENT_ROW, CALL_ID, RESULT_ROW, INPUT_MODEL_ROW, ROLE_COUNT };
 
   Role role;
   // In the trace; null: it is not shown. A document has one for its text and one for its length.

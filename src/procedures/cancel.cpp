@@ -26,11 +26,8 @@ extern "C" QRV_EXPORT int qrv_spCancelRequest(const char *progressTable, const u
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "Calling qrv_spCancelRequest with 2. callid "
                  << (procedure.callId.getCallId() ? procedure.callId.asHexadecimal() : "NULL"));
-    QRVDMError &error = *manager.error();
-    error.setDatabaseInfo("", progressTable, manager.getDatabaseDescr());
-    if (error.initStatus(false) < 0) return manager.stpSetSQLState();
-    if (requestCancel(*QRVMsg::getInstance()) >= 0) return;
-    error.synchronizeWithKernelError();
-    manager.stpSetSQLState();
+    manager.setDatabaseInfo("", progressTable, manager.getDatabaseDescr());
+    if (manager.initStatus(false) < 0) return manager.stpSetSQLState();
+    if (requestCancel(*QRVMsg::getInstance()) < 0) manager.reportKernelError();
   });
 }

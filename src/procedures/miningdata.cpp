@@ -55,8 +55,7 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
     QRVHRXTableDescr table(*manager.getDatabaseDescr());
     if (!table.setName(schema, name) || !table.addAllColumns() || !table.checkHasColumns()) {
       QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Cannot use table " << tableName << "...");
-      manager.error()->synchronizeWithKernelError();
-      return manager.stpSetSQLState();
+      return manager.reportKernelError();
     }
     const std::string text = descriptionOf(schema.isEmpty() ? name : QRVString(tableName), table.columns());
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, text.size() << " bytes: " << text);

@@ -29,11 +29,12 @@
 #include "QRVTrace.h"
 
 // The lines that a method traces: what stands between its name and the value, at each moment of a call.
-// People search for these lines.
+// People search for these lines. A status is traced also for a step that is left out: it is that of the failure.
 struct QRVMethodTrace {
   const char *input = nullptr;      // SELF
   const char *parsed = nullptr;     // the status of the parse
   const char *changed = nullptr;    // the status of an operation that changes the value
+  const char *counted = nullptr;    // the status of an operation that counts, with its count
   const char *output = nullptr;     // the result
   const char *nullInput = nullptr;  // the result, if any, for a NULL that the operation doesn't take
 };
@@ -111,9 +112,11 @@ public:
   bool passes(const QRVDMBase &value, short rc) const;
 
   // A line of QRVMethodTrace, if the method has it.
-  template <class Value>
-  void trace(const char *text, const Value &value) const {
+  void trace(const char *text, const auto &value) const {
     if (text) QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivMethod << text << value);
+  }
+  void traceCount(const char *text, short rc, int32_t count) const {
+    QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivMethod << text << rc << ", num=" << count);
   }
 
   // The result, with its line for the trace. Without this it is NULL.
@@ -219,19 +222,31 @@ private:
                rules.ignoresSelf ? QRVString() : self);
     if (rc >= 0 && !rules.ignoresSelf) rc = value.parse();
     call.trace(rules.trace.parsed, rc);
-    if (!call.passes(value, rc)) return;
-
     if constexpr (changesValue) {
-      rc = (value.*operation)(pass<Inputs>(inputs)...);
-      call.trace(rules.trace.changed, rc);
-      if (!call.passes(value, rc)) return;  // a warning is told now: buildXml clears it
-      const std::optional<QRVDMXml> changed = value.buildXml();
-      if (call.passes(value, value.getStatus())) call.give(*changed, rules.trace.output);
+      change(call, value, rc, inputs...);
     } else {
-      const std::optional<typename QRVArgumentOf<Result>::Plain> result =
-          (value.*operation)(pass<Inputs>(inputs)...);
-      if (call.passes(value, value.getStatus()) && result) call.give(*result, rules.trace.output, rules.room);
+      ask(call, value, rc, inputs...);
     }
+  }
+
+  // rc of both: the status of the parse.
+  static void change(QRVMethodCall &call, Self &value, short rc, const auto &...inputs) {
+    if (call.passes(value, rc)) rc = (value.*operation)(pass<Inputs>(inputs)...);
+    call.trace(rules.trace.changed, rc);
+    if (!call.passes(value, rc)) return;  // a warning is told now: buildXml clears it
+    const std::optional<QRVDMXml> changed = value.buildXml();
+    if (call.passes(value, value.getStatus())) call.give(*changed, rules.trace.output);
+  }
+
+  static void ask(QRVMethodCall &call, const Self &value, short rc, const auto &...inputs) {
+    std::optional<typename QRVArgumentOf<Result>::Plain> result;
+    if (call.passes(value, rc)) {
+      result = (value.*operation)(pass<Inputs>(inputs)...);
+      rc = value.getStatus();
+    }
+    if constexpr (rules.trace.counted != nullptr)
+      call.traceCount(rules.trace.counted, rc, result.value_or(0));
+    if (call.passes(value, rc) && result) call.give(*result, rules.trace.output, rules.room);
   }
 
   static void answerNull(QRVMethodCall &call, const QRVString &self) {

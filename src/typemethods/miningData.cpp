@@ -2,20 +2,7 @@
 #include "QRVDMMiningData.h"
 #include "QRVTypeMethod.h"
 
-namespace {
-
-class Self : public QRVDMMiningData {
-public:
-  using QRVDMMiningData::QRVDMMiningData;
-
-  int32_t getNOColumnsTraced() const {
-    const int32_t count = getNOColumns();
-    QRVTRACE(QRV_MODELING, QRVTRC_ALL, "udf_getNOColumns: rc=" << getStatus() << ", num=" << count);
-    return count;
-  }
-};
-
-}  // namespace
+using Self = QRVDMMiningData;
 
 QRV_METHOD(udf_defMiningData, defMiningData, .nullKey = QRVMethodRules::RETURNS_NULL,
            .trace = {.input = ": xmlIn=", .output = ": xmlOut=", .nullInput = " returns NULL"});
@@ -30,7 +17,7 @@ QRV_METHOD(udf_setFldAlias, setFldAlias,
            .trace = {.input = ": xmlIn=", .output = ": xmlOut=", .nullInput = ": xmlOut="});
 QRV_METHOD(udf_getWhereClause, getWhereClause, .room = 32672,
            .trace = {.input = ": xmlIn=", .output = ": xmlOut="});
-QRV_METHOD(udf_getNOColumns, getNOColumnsTraced,
-           .trace = {.parsed = ": rc after parse = ", .output = ": *pOut="});
+QRV_METHOD(udf_getNOColumns, getNOColumns,
+           .trace = {.parsed = ": rc after parse = ", .counted = ": rc=", .output = ": *pOut="});
 QRV_METHOD(udf_getColumnName, getColumnName);
 QRV_METHOD(udf_getFldAlias, getFldAlias);

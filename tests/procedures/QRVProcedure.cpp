@@ -1,40 +1,40 @@
 #include "QRVProcedure.h"
 
-#include <gmock/gmock.h>
+#include "server.h"
 
 using testing::StartsWith;
 
 namespace {
 
-struct Answer {
-  char sqlState[6] = "00000";
-  char text[71] = "";
-};
-
-Answer answerTo(const std::function<void(QRVStpManager &)> &work, uint32_t singleByte = 819,
-                uint32_t mixed = 1208) {
-  Answer answer;
-  uint32_t information[77] = {};  // the code pages lie at byte 260
-  information[65] = singleByte;
-  information[67] = mixed;
+ServerBlock answerTo(const std::function<void(QRVStpManager &)> &work, uint32_t singleByte = 819,
+                     uint32_t mixed = 1208) {
+  ServerBlock server(singleByte, mixed);
   const QRVProcedure procedure = {"qrv_spTest", "DM_test", {}, QRVStpManager::WITHOUT_DATABASE};
-  EXPECT_EQ(qrvRunProcedure(procedure, {{answer.sqlState, answer.text}, information}, work), 0);
-  return answer;
+  EXPECT_EQ(qrvRunProcedure(procedure, {{server.sqlState, server.diagText}, server.information}, work), 0);
+  return server;
 }
 
 TEST(Procedure, LeavesTheServersTextsAloneWhenItSucceeds) {
-  const Answer answer = answerTo([](QRVStpManager &) {});
+  const ServerBlock answer = answerTo([](QRVStpManager &) {});
   EXPECT_STREQ(answer.sqlState, "00000");
-  EXPECT_STREQ(answer.text, "");
+  EXPECT_STREQ(answer.diagText, "");
 }
 
 TEST(Procedure, NeverPassesAnExceptionForASuccess) {
-  const Answer memory = answerTo([](QRVStpManager &) { throw QRVMemoryException(); });
+  const ServerBlock memory = answerTo([](QRVStpManager &) { throw QRVMemoryException(); });
   EXPECT_STREQ(memory.sqlState, "38M01");
-  EXPECT_THAT(memory.text, StartsWith("S 1003: "));
-  const Answer other = answerTo([](QRVStpManager &) { throw std::runtime_error(std::string(200, 'x')); });
+  EXPECT_THAT(memory.diagText, StartsWith("S 1003: "));
+  const ServerBlock other =
+      answerTo([](QRVStpManager &) { throw std::runtime_error(std::string(200, 'x')); });
   EXPECT_STREQ(other.sqlState, "38M01");
-  EXPECT_EQ(std::string(other.text), std::string(70, 'x'));
+  EXPECT_EQ(std::string(other.diagText), std::string(70, 'x'));
+}
+
+using TracedProcedure = TracedRoutineTest;
+
+TEST_F(TracedProcedure, TellsALackOfMemoryBeforeItsEnd) {
+  answerTo([](QRVStpManager &) { throw QRVMemoryException(); });
+  expectTraceInOrder({"Memory exception in qrv_spTest\n", "Leaving qrv_spTest\n"});
 }
 
 TEST(Procedure, WorksInTheCodePageOfTheDatabase) {
@@ -48,10 +48,10 @@ TEST(Procedure, WorksInTheCodePageOfTheDatabase) {
 
 TEST(Procedure, DoesNotBeginInAnUnknownCodePage) {
   bool hasBegun = false;
-  const Answer answer = answerTo([&](QRVStpManager &) { hasBegun = true; }, 1, 999999);
+  const ServerBlock answer = answerTo([&](QRVStpManager &) { hasBegun = true; }, 1, 999999);
   EXPECT_FALSE(hasBegun);
   EXPECT_STREQ(answer.sqlState, "38M01");
-  EXPECT_THAT(answer.text, StartsWith("E 1601: "));
+  EXPECT_THAT(answer.diagText, StartsWith("E 1601: "));
 }
 
 }  // namespace

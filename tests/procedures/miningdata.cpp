@@ -1,11 +1,7 @@
-#include <gmock/gmock.h>
-
+// The size of the description of a table. What it says is tested from SQL.
 #include <cstring>
 
-#include "platform/cli/client.h"
-
-extern "C" int qrv_spgetMiningData(const char *tableName, char *description, short *nulls, char *sqlState,
-                                   const char *, const char *, char *diagText, const void *information);
+#include "server.h"
 
 namespace {
 
@@ -16,13 +12,10 @@ protected:
     constexpr size_t room = 153600;
     std::vector<char> clob(sizeof(uint32_t) + room);
     short nulls[2] = {0, 0};
-    char sqlState[6] = "00000", text[71] = "";
-    uint32_t information[77] = {};
-    information[65] = 819;
-    const int result =
-        qrv_spgetMiningData(table.c_str(), clob.data(), nulls, sqlState, "", "", text, information);
+    ServerBlock server;
+    const int result = server.call(qrv_spgetMiningData, table.c_str(), clob.data(), nulls);
     EXPECT_EQ(result, nulls[1]);
-    if (result != 0) return text;
+    if (result != 0) return server.diagText;
     uint32_t length;
     std::memcpy(&length, clob.data(), sizeof length);
     EXPECT_EQ(std::strlen(clob.data() + sizeof length), length);

@@ -8,23 +8,12 @@
 #include "QRVMsg.h"
 #include "fullDisk.h"
 #include "messaging/reportTables.h"
-#include "platform/cli/client.h"
 #include "scarceMemory.h"
+#include "server.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::StartsWith;
-
-using Text = const char *;
-using TaskProcedure = int(const void *task, const unsigned char *callId, Text table, Text column,
-                          Text idColumn, Text id, const short *nulls, char *sqlState, Text, Text,
-                          char *diagText, const void *information);
-extern "C" TaskProcedure qrv_spbuildClusModel, qrv_spbuildClasModel, qrv_spbuildRuleModel,
-    qrv_sptestClasModel;
-extern "C" void qrvTreeClassApply(Text table, Text column, Text idColumn, Text id, Text record,
-                                  char *predicted, double *confidence, short *nulls, char *sqlState, Text,
-                                  Text, char *diagText, const void *information, void **scratchpad,
-                                  const int32_t *step);
 
 namespace {
 
@@ -76,17 +65,6 @@ const Task tasks[] = {
 
 constexpr const char *withTables = "<TaskControl errorTable='ERRORS' progressTable='PROGRESS'/>";
 
-const std::string success = "00000 ";
-
-// What the server hands to every routine.
-struct ServerBlock {
-  ServerBlock() { information[65] = 819; }
-  std::string answer() const { return std::string(sqlState) + " " + diagText; }
-
-  char sqlState[6] = "00000", diagText[71] = "";
-  uint32_t information[77] = {};
-};
-
 class ShortageTest : public RoutineTest {
 protected:
   ShortageTest() {
@@ -107,15 +85,12 @@ protected:
   // Runs a task for the row 'm' of a table, and gives what the server is told. The caller commits whatever that is.
   std::string run(const Task &task, const char *table, const char *taskControl, long failing = -1,
                   ScarceMemory::Way way = ScarceMemory::FAILS_ONCE) {
-    std::string clob = "<DataMining>" + task.start + taskControl + task.rest + "</DataMining>";
-    const auto length = static_cast<uint32_t>(clob.size());
-    clob.insert(0, reinterpret_cast<const char *>(&length), sizeof length);
+    const std::string clob = clobOf("<DataMining>" + task.start + taskControl + task.rest + "</DataMining>");
     const short nulls[6] = {0, -1, 0, 0, 0, 0};
     ServerBlock server;
     {
       const ScarceMemory memory(failing, way);
-      task.procedure(clob.data(), nullptr, table, "MODEL", "ID", "m", nulls, server.sqlState, "", "",
-                     server.diagText, server.information);
+      server.call(task.procedure, clob.data(), nullptr, table, "MODEL", "ID", "m", nulls);
       allocations = memory.allocations;
     }
     if (!sqlite3_get_autocommit(database.handle())) database.run("COMMIT");

@@ -44,6 +44,7 @@ SELECT udf_remSimMat(NULL, 'M');
 SELECT length(udf_getSimMatName(udf_addSimMat(NULL, printf('%0127d', 0), 'T', '', '', ''), 1));
 SELECT udf_getSimMatName(udf_addSimMat(NULL, printf('%0128d', 0), 'T', '', '', ''), 1);
 SELECT udf_getSimMatVal1('<MiningSettings><CategoryMatrix name="M"/></MiningSettings>', 'M');
+SELECT udf_getSimMatName('<MiningSettings><CategoryMatrix/></MiningSettings>', 1);
 
 -- What fields are for. A getter knows some defaults.
 SELECT udf_getFldOutlTreat(S, 'A'), udf_getFldWeight(S, 'A'), udf_getFldUsageType(S, 'A') IS NULL,

@@ -37,6 +37,11 @@ SELECT udf_getColumnName(D, 4) FROM V;
 SELECT udf_getFldAlias(D, 'age') FROM V;
 SELECT udf_getNOColumns('<MiningData tableName="T');
 SELECT udf_getNOColumns('no XML');
+SELECT udf_getNOColumns('<DataMining><MiningData></DataMining>');
+
+-- A task stands for its first data, and for the fields of its settings.
+SELECT udf_setWhereClause('<DataMining><MiningTask><MiningData tableName="T"/><MiningData/></MiningTask></DataMining>', 'A'),
+  udf_addDataSpecFld('<MiningTask><MiningSettings>' || udf_genLogDataSpec(D) || '</MiningSettings></MiningTask>', 'B') FROM V;
 
 -- Fields. A new one is categorical.
 UPDATE V SET S = udf_genLogDataSpec(D);
@@ -112,6 +117,7 @@ SELECT udf_getTaxMapType(S, 'NEW', 1) FROM V;
 -- What goes takes its references with it.
 SELECT udf_remNmp(S, 'TOWNS') FROM V;
 SELECT udf_remTax(S, 'REGIONS') FROM V;
+SELECT udf_remTaxMap(udf_remTaxMap(udf_remTaxMap(S, 'REGIONS', 1), 'REGIONS', 1), 'REGIONS', 1) = udf_remTax(S, 'REGIONS') FROM V;
 SELECT udf_remTax(udf_remNmp(S, 'TOWNS'), 'REGIONS') FROM V;
 
 -- A numeric reference is plain text, beside the line end that it would stand for.
@@ -122,5 +128,6 @@ SELECT udf_addDataSpecFld(udf_addDataSpecFld(NULL, 'a&#9;b'), 'a&#9;b');
 CREATE TABLE BY_HAND (SPEC CLOB);
 INSERT INTO BY_HAND VALUES ('<LogicalDataSpec><NameMapping/><Taxonomy/><MiningField type="numerical"/></LogicalDataSpec>');
 SELECT udf_remTaxMap(SPEC, '', 1) FROM BY_HAND;
+SELECT udf_getTaxTabName(SPEC, '', 1) FROM BY_HAND;
 SELECT quote(udf_getTaxName(SPEC, 1)), quote(udf_getNmpTabName(SPEC, '')), udf_getNOTaxMap(SPEC, ''),
        udf_getNONmp(udf_remNmp(SPEC, '')), quote(udf_getFldOutlLimLo(SPEC, '')) FROM BY_HAND;

@@ -3,9 +3,8 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
-#include <fstream>
 
-#include "utilities/scratch.h"
+#include "messaging/messaging.h"
 
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -146,28 +145,37 @@ TEST(TypeMethod, WorksInTheCodePageOfTheDatabase) {
   EXPECT_THAT(unknown.message, StartsWith("E 1601: "));
 }
 
-}  // namespace
-
-extern "C" void udf_getNOColumns(void *, void *, void *, void *, void *, void *, void *, void *, void *,
-                                 void *);
+// Delivered methods, declared by way of those above that take as many pointers.
+extern "C" test_setName_method::EntryPoint udf_setColumns, udf_defMiningData;
+extern "C" test_getName_method::EntryPoint udf_getNOColumns;
 
 TEST(TypeMethod, TracesWhatPeopleSearchFor) {
-  const Scratch scratch;
-  const std::string file = scratch.path() + "/trace";
-  setenv("QRV_JW_TRACEFILE", file.c_str(), 1);
+  const Folder folder;
+  setenv("QRV_JW_TRACEFILE", std::string(folder / "trace").c_str(), 1);
   setenv("QRV_JW_TRACELEVEL", "ALL", 1);
-  Clob self("<MiningData><Column/><Column/></MiningData>");
+  Clob self("<MiningData><Column/><Column/></MiningData>"), broken("no XML"), result;
   int32_t count = 0;
-  Server server;
-  server.call(udf_getNOColumns, {&self, &count});
+  char text[] = "T";
+  result.length = sizeof result.text;
+  Server().call(udf_getNOColumns, {&self, &count});
+  Server().call(udf_getNOColumns, {&broken, &count});
+  Server().call(udf_setColumns, {&broken, text, &result});
+  Server().call(udf_defMiningData, {&self, text, &result});
+  for (auto *method : {udf_setColumns, udf_defMiningData}) {
+    Server withoutInput;
+    withoutInput.nulls[2] = -1;
+    withoutInput.call(method, {&broken, text, &result});
+  }
   unsetenv("QRV_JW_TRACEFILE");
   unsetenv("QRV_JW_TRACELEVEL");
   QRVTrace::exit();
 
-  EXPECT_EQ(count, 2);
-  std::stringstream trace;
-  trace << std::ifstream(file).rdbuf();
-  EXPECT_THAT(trace.str(),
-              AllOf(HasSubstr("udf_getNOColumns: rc after parse = 0\n"),
-                    HasSubstr("udf_getNOColumns: rc=0, num=2\n"), HasSubstr("udf_getNOColumns: *pOut=2\n")));
+  expectInOrder(contentOf(folder / "trace"),
+                {"udf_getNOColumns: rc after parse = 0\n", "udf_getNOColumns: rc=0, num=2\n",
+                 "udf_getNOColumns: *pOut=2\n", "udf_getNOColumns: rc=-2, num=0\n",
+                 "udf_setColumns: rc after parse = -2\n", "udf_setColumns: rc after setColumns = -2\n",
+                 "udf_defMiningData: xmlIn=<MiningData>", "udf_defMiningData: xmlOut=<DataMining>",
+                 "udf_setColumns: NULL input, xmlOut=no XML\n", "udf_defMiningData returns NULL\n"});
 }
+
+}  // namespace

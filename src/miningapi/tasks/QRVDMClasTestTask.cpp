@@ -46,8 +46,8 @@ short QRVDMClasTestTask::genLogDataSpec() {
   return 0;
 }
 
-short QRVDMClasTestTask::defClasTestTask(const std::optional<QRVDMXml> &testData, const Text &modelTable,
-                                         const Text &modelColumn, const Text &idColumn, const Text &modelId) {
+short QRVDMClasTestTask::defClasTestTask(const Xml &testData, const Text &modelTable, const Text &modelColumn,
+                                         const Text &idColumn, const Text &modelId) {
   if (!testData || !modelTable || !modelColumn || !idColumn || !modelId) return refuse(1280);
   short rc = 0;
   QRVDMMiningData given(rc, *this, testData->text);

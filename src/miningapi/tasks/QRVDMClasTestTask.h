@@ -8,16 +8,14 @@ class QRVDMMiningData;
 
 class QRV_EXPORT QRVDMClasTestTask : public QRVDMTask {
 public:
-  using Text = std::optional<QRVString>;
-
   using QRVDMTask::QRVDMTask;
   // A task for test data that has been parsed; setInputModel completes it.
   QRVDMClasTestTask(short &rc, const QRVDMBase &call, const QRVDMMiningData &testData,
                     QRVHRXDatabaseDescrCS *database = nullptr);
 
   // Begins the task anew. All five are needed.
-  short defClasTestTask(const std::optional<QRVDMXml> &testData, const Text &modelTable,
-                        const Text &modelColumn, const Text &idColumn, const Text &modelId);
+  short defClasTestTask(const Xml &testData, const Text &modelTable, const Text &modelColumn,
+                        const Text &idColumn, const Text &modelId);
   short setInputModel(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
                       const QRVString &id);
   // Puts a field for each column of the test data in the place of all fields.
@@ -25,7 +23,7 @@ public:
   // Refuses a task that is incomplete.
   short test() const;
 
-  std::optional<QRVDMXml> getClasTestData() const;
+  Xml getClasTestData() const;
   // The place of the model; empty where the task doesn't say.
   QRVString getClasMdlTab() const { return locator().tableName.get().value_or(""); }
   QRVString getClasMdlCol() const { return locator().modelCol.get().value_or(""); }

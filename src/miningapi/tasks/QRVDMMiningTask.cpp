@@ -57,8 +57,7 @@ short QRVDMMiningTask::completeParse() {
 
 // ---- The parts -----------------------------------------------------------------------------------------------
 
-QRVDMMiningTask::Xml QRVDMMiningTask::getData(const std::optional<QRVString> &name,
-                                              int32_t missingMessage) const {
+QRVDMMiningTask::Xml QRVDMMiningTask::getData(const Text &name, int32_t missingMessage) const {
   if (parsedCheck() < 0) return std::nullopt;
   if (!name) return refuseAnswer(missingMessage);
   const QRVMiningData *data = task().miningData.find(*name);
@@ -93,7 +92,7 @@ std::optional<int32_t> QRVDMMiningTask::findMiningData(const QRVString &name) co
   return *position - 1;
 }
 
-short QRVDMMiningTask::setErrorTable(const std::optional<QRVString> &table) {
+short QRVDMMiningTask::setErrorTable(const Text &table) {
   if (beginChange() < 0) return QRV_ERROR;
   if (!table && !task().taskControl.contains()) return 0;
   return QRVDMTask::setErrorTable(table);

@@ -9,7 +9,6 @@ class QRVDMMiningSettings;
 
 class QRV_EXPORT QRVDMMiningTask : public QRVDMTask {
 public:
-  using Xml = std::optional<QRVDMXml>;
   enum Kind : int32_t { CLUSTERING, CLASSIFICATION, RULES };
 
   using QRVDMTask::QRVDMTask;
@@ -35,7 +34,7 @@ public:
   bool findUsageType(std::optional<QRVFieldUsageEntry::UsageType> type) const;
 
   // Without a table, a task that says nothing about tables stays as it is.
-  short setErrorTable(const std::optional<QRVString> &table);
+  short setErrorTable(const Text &table);
 
 protected:
   Names names() const override { return {"QRVDMMiningTask", "mining"}; }
@@ -50,7 +49,7 @@ private:
   const QRVXMLChild<QRVTaskControl> &taskControl() const override { return task().taskControl; }
   QRVTaskControl &openTaskControl() override { return openTask().taskControl.open(); }
 
-  Xml getData(const std::optional<QRVString> &name, int32_t missingMessage) const;
+  Xml getData(const Text &name, int32_t missingMessage) const;
   short setTrainData(const QRVMiningData &data);  // as the only data
 };
 

@@ -21,15 +21,15 @@ void QRVDMTask::traceTables() const {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "progress table: " << tables.progressTable.get().value_or(""));
 }
 
-short QRVDMTask::setErrorTable(const std::optional<QRVString> &table) {
+short QRVDMTask::setErrorTable(const Text &table) {
   if (beginChange() < 0) return QRV_ERROR;
-  table ? openTaskControl().errorTable.set(*table) : openTaskControl().errorTable.reset();
+  assign(openTaskControl().errorTable, table);
   return 0;
 }
 
-short QRVDMTask::setProgressTable(const std::optional<QRVString> &table) {
+short QRVDMTask::setProgressTable(const Text &table) {
   if (beginChange() < 0) return QRV_ERROR;
-  table ? openTaskControl().progressTable.set(*table) : openTaskControl().progressTable.reset();
+  assign(openTaskControl().progressTable, table);
   return 0;
 }
 

@@ -30,11 +30,11 @@ public:
   QRVHeadedModel *getModel() const { return ivModel.get(); }
 
   // ---- The tables --------------------------------------------------------------------------------------------
-  short setErrorTable(const std::optional<QRVString> &table);
-  short setProgressTable(const std::optional<QRVString> &table);
+  short setErrorTable(const Text &table);
+  short setProgressTable(const Text &table);
   // They refuse a task that says nothing at all about tables.
-  std::optional<QRVString> getErrorTable() const;
-  std::optional<QRVString> getProgressTable() const;
+  Text getErrorTable() const;
+  Text getProgressTable() const;
 
 protected:
   // The element of the task that names the tables.

@@ -81,16 +81,19 @@ short QRVDMClasTask::buildModel() {
 
 short QRVDMClasTestTask::buildModel() {
   if (!task().modelLocator.contains()) return failed("could not found an input model...", refuse(1263));
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the task names an input model...");
   const std::unique_ptr<QRVHeadedModel> input = QRVHeadedModel::fromDb(*ivDatabase, locator());
   if (!input) {
     const short rc = refuse(1800, {getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
     return failed("could not create an Headedmodel from given input model...", rc);
   }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");
   const std::optional<std::string_view> pmml = input->getPMMLUTF16BEInBuffer();
   if (!pmml) {
     error()->synchronizeWithKernelError();
     return QRV_ERROR;
   }
+  QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was unpacked successfully...");
   const QRVDMemData document = {*pmml};
   const QRVLangContext context = {.converter = getConverter(), .isUTF16BE = true};
   const auto engine = [&](auto &parameters, auto &result) {

@@ -10,8 +10,6 @@
 class QRV_EXPORT QRVDMLogicalDataSpec : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
-  using Text = std::optional<QRVString>;
-  using Position = std::optional<int32_t>;
 
   void setXml(const QRVString &xml);
 
@@ -67,11 +65,14 @@ public:
   int32_t getNOTax() const;
   Text getTaxName(int32_t position) const;
   std::optional<int32_t> getNOTaxMap(const QRVString &taxonomy) const;
-  Text getTaxTabName(const QRVString &taxonomy, int32_t position) const;
-  Text getTaxChildCol(const QRVString &taxonomy, int32_t position) const;
-  Text getTaxParentCol(const QRVString &taxonomy, int32_t position) const;
-  Text getTaxNameMap(const QRVString &taxonomy, int32_t position) const;
-  std::optional<int32_t> getTaxMapType(const QRVString &taxonomy, int32_t position) const;
+  // Of the map at a position in the taxonomy of this name.
+  Text getTaxTabName(const QRVString &name, int32_t at) const { return mapAt(name, at).tableName.get(); }
+  Text getTaxChildCol(const QRVString &name, int32_t at) const { return mapAt(name, at).childCol.get(); }
+  Text getTaxParentCol(const QRVString &name, int32_t at) const { return mapAt(name, at).parentCol.get(); }
+  Text getTaxNameMap(const QRVString &name, int32_t at) const { return mapAt(name, at).nameMapping.get(); }
+  std::optional<int32_t> getTaxMapType(const QRVString &name, int32_t at) const {
+    return mapAt(name, at).mapType.get();
+  }
 
 private:
   using Property = QRVXMLText QRVCategoricalProperties::*;
@@ -85,6 +86,7 @@ private:
   const QRVNameMapping *nameMappingNamed(const QRVString &name) const;
   const QRVTaxonomy *taxonomyNamed(const QRVString &taxonomy) const;
   const QRVCategoryMap *categoryMapAt(const QRVString &taxonomy, int32_t position) const;
+  const QRVCategoryMap &mapAt(const QRVString &taxonomy, int32_t position) const;  // blank in place of null
   std::optional<QRVCategoryMap> newCategoryMap(const Text &taxonomy, const Text &table, const Text &childCol,
                                                const Text &parentCol, const Text &nameMapping,
                                                std::optional<int32_t> mapType) const;

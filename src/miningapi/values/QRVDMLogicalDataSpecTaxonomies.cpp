@@ -3,13 +3,7 @@
 
 namespace {
 
-// An attribute of an element, if that has been found.
-template <class Element, class Attribute>
-auto valueOf(const Element *found, Attribute Element::*attribute) {
-  return found ? (found->*attribute).get() : std::nullopt;
-}
-
-// The same, with the empty text for an absent one.
+// An attribute of a name mapping, if that has been found; the empty text for an absent one.
 std::optional<QRVString> textOf(const QRVNameMapping *found, QRVXMLText QRVNameMapping::*attribute) {
   if (!found) return std::nullopt;
   return (found->*attribute).get().value_or("");
@@ -185,27 +179,8 @@ const QRVCategoryMap *QRVDMLogicalDataSpec::categoryMapAt(const QRVString &taxon
   return &maps[position - 1];
 }
 
-std::optional<QRVString> QRVDMLogicalDataSpec::getTaxTabName(const QRVString &taxonomy,
-                                                             int32_t position) const {
-  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::tableName);
-}
-
-std::optional<QRVString> QRVDMLogicalDataSpec::getTaxChildCol(const QRVString &taxonomy,
-                                                              int32_t position) const {
-  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::childCol);
-}
-
-std::optional<QRVString> QRVDMLogicalDataSpec::getTaxParentCol(const QRVString &taxonomy,
-                                                               int32_t position) const {
-  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::parentCol);
-}
-
-std::optional<QRVString> QRVDMLogicalDataSpec::getTaxNameMap(const QRVString &taxonomy,
-                                                             int32_t position) const {
-  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::nameMapping);
-}
-
-std::optional<int32_t> QRVDMLogicalDataSpec::getTaxMapType(const QRVString &taxonomy,
-                                                           int32_t position) const {
-  return valueOf(categoryMapAt(taxonomy, position), &QRVCategoryMap::mapType);
+const QRVCategoryMap &QRVDMLogicalDataSpec::mapAt(const QRVString &taxonomy, int32_t position) const {
+  static const QRVCategoryMap blank;
+  const QRVCategoryMap *found = categoryMapAt(taxonomy, position);
+  return found ? *found : blank;
 }

@@ -53,14 +53,13 @@ short QRVDMMiningData::setColumns(const QRVString &columns) {
   return 0;
 }
 
-short QRVDMMiningData::setWhereClause(const std::optional<QRVString> &condition) {
+short QRVDMMiningData::setWhereClause(const Text &condition) {
   if (beginChange() < 0) return QRV_ERROR;
-  QRVMiningData &data = openMiningData();
-  condition ? data.whereClause.set(*condition) : data.whereClause.reset();
+  assign(openMiningData().whereClause, condition);
   return 0;
 }
 
-short QRVDMMiningData::setFldAlias(const QRVString &column, const std::optional<QRVString> &alias) {
+short QRVDMMiningData::setFldAlias(const QRVString &column, const Text &alias) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVColumn *found = openMiningData().column.find(column);
   if (!found) return refuse(1105, {column});

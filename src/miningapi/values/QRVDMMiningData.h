@@ -20,19 +20,19 @@ public:
   // Takes the text of Column elements, one after the other, in place of all columns.
   short setColumns(const QRVString &columns);
   // The text goes into the SQL of a mining run as it is.
-  short setWhereClause(const std::optional<QRVString> &condition);
+  short setWhereClause(const Text &condition);
   // Without an alias the column goes by its name again.
-  short setFldAlias(const QRVString &column, const std::optional<QRVString> &alias);
+  short setFldAlias(const QRVString &column, const Text &alias);
 
-  std::optional<QRVString> getWhereClause() const;
+  Text getWhereClause() const;
   int32_t getNOColumns() const;
-  std::optional<QRVString> getColumnName(int32_t position) const;  // from 1
-  std::optional<QRVString> getFldAlias(const QRVString &column) const;
+  Text getColumnName(int32_t position) const;  // from 1
+  Text getFldAlias(const QRVString &column) const;
   // A logical data specification with a field for each column.
-  std::optional<QRVDMXml> genLogDataSpec() const;
-  // The position of a column, from 1. One without an alias is found by its name in both ways.
-  std::optional<int32_t> findCol(const QRVString &name) const;
-  std::optional<int32_t> findAlias(const QRVString &alias) const;
+  Xml genLogDataSpec() const;
+  // A column without an alias is found by its name in both ways.
+  Position findCol(const QRVString &name) const;
+  Position findAlias(const QRVString &alias) const;
 
 private:
   ParseRules parseRules() const override;

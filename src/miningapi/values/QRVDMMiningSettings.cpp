@@ -36,7 +36,7 @@ short QRVDMMiningSettings::setPowerOpt(const Text &options) {
   return 0;
 }
 
-short QRVDMMiningSettings::useDataSpec(const std::optional<QRVDMXml> &dataSpec) {
+short QRVDMMiningSettings::useDataSpec(const Xml &dataSpec) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVDataMining given;
   if (dataSpec && (given.parseString(dataSpec->text) != 0 || !given.logicalDataSpec.contains()))

@@ -11,12 +11,10 @@
 class QRV_EXPORT QRVDMMiningSettings : public QRVDMValue {
 public:
   using QRVDMValue::QRVDMValue;
-  using Text = std::optional<QRVString>;
-  using Position = std::optional<int32_t>;  // from 1
 
-  std::optional<QRVDMXml> buildXml() override;  // refuses settings that are still text
-  short test() const;                           // see testOf
-  short parsedAndContainerCheck() const;        // refuses a document without settings too
+  Xml buildXml() override;                // refuses settings that are still text
+  short test() const;                     // see testOf
+  short parsedAndContainerCheck() const;  // refuses a document without settings too
 
   // Blank when parsedAndContainerCheck refuses.
   const QRVMiningSettings &getMiningSettings() const;
@@ -33,8 +31,8 @@ public:
   short setPowerOpt(const Text &options);
   Text getPowerOpt() const { return settings().powerOptions.get(); }
   // The fields that there are to mine. Nothing leaves settings without fields, and these answer nothing.
-  short useDataSpec(const std::optional<QRVDMXml> &dataSpec);
-  std::optional<QRVDMXml> getDataSpec() const;
+  short useDataSpec(const Xml &dataSpec);
+  Xml getDataSpec() const;
 
   // ---- Category matrices (QRVDMMiningSettingsMatrices.cpp) ------------------------------------------------
   // Tables that give each pair of categories a weight: how similar they are, or what it costs to mistake the
@@ -94,9 +92,6 @@ protected:
     if (!number || setting.range.contains(*number)) return true;
     refuse(1236, {setting.name, setting.range.text, operation});
     return false;
-  }
-  static void assign(auto &attribute, const auto &value) {
-    value ? void(attribute.set(*value)) : attribute.reset();
   }
 
   short completeParse() override;

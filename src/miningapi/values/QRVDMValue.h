@@ -37,6 +37,11 @@ struct QRVDMNoAnswer {
 
 class QRV_EXPORT QRVDMValue : public QRVDMBase {
 public:
+  // Empty is NULL, absent or not found.
+  using Text = std::optional<QRVString>;
+  using Xml = std::optional<QRVDMXml>;
+  using Position = std::optional<int32_t>;  // from 1
+
   // An empty text is a value without content, which needs no parse.
   QRVDMValue(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
              const QRVString &codePage, const QRVString &xml, const QRVCallId &callId = {});
@@ -74,6 +79,11 @@ protected:
   // For a change that makes the value anew: a text that has not been parsed counts no more.
   void beginDefinition();
   std::optional<QRVDMXml> writeText();
+
+  // Without a value the attribute is removed.
+  static void assign(auto &attribute, const auto &value) {
+    value ? void(attribute.set(*value)) : attribute.reset();
+  }
 
   // Both raise an error of this API.
   short refuse(int32_t number, const QRVInserts &inserts = {}) const;
