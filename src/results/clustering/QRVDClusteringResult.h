@@ -138,7 +138,6 @@ private:
   short readTextV1(QRVDTextReader &in);
 
   short readModelAttributes(const QRVDOMDocument &document, const DOM_Node &model);
-  void findDiscreteNumbers(const QRVDOMDocument &document, const DOM_Node &statistics);
   void readClusteringField(const QRVDOMDocument &document, const DOM_Node &element, const QRVField &field);
   short readCenterFields(const QRVDOMDocument &document, const DOM_Node &model);
   short readOneCluster(const QRVDOMDocument &document, const DOM_Node &element, QRV_ClusterUseMode useMode,

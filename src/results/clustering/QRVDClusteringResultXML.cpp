@@ -9,7 +9,6 @@
 // Only the system's own documents are asked for what the extensions hold and for the centres: with these, a
 // clustering can be written again as it was.
 #include <algorithm>
-#include <set>
 
 #include "QRVDClusteringXML.h"
 #include "QRVDMatrixXML.h"
@@ -73,9 +72,8 @@ short QRVDClusteringResult::loadResults(const QRVDOMDocument &document) {
 
   const DOM_Element model = getFirstElementChildNamed(u"ClusteringModel", document.getDOMDocumentElement());
   if (fails(readModelAttributes(document, model))) return status;
-  const DOM_Element statistics = getFirstElementChildNamed(u"ModelStats", model);
-  if (ivOwnModel) findDiscreteNumbers(document, statistics);
   if (fails(readMiningSchema(document, getFirstElementChildNamed(u"MiningSchema", model)))) return status;
+  const DOM_Element statistics = getFirstElementChildNamed(u"ModelStats", model);
   if (!statistics) XWrongType(QRV_WARNING, {}, "ModelStats");
   if (statistics && fails(readModelStats(document, statistics))) return status;
   if (fails(readComparisonMeasure(document, model))) return status;
@@ -108,27 +106,6 @@ short QRVDClusteringResult::readModelAttributes(const QRVDOMDocument &document, 
   }
   qrvReadReal(document, model, "x-quality", ivScore);
   return 0;
-}
-
-// A column of numbers that is null throughout has no values, so the dictionary makes it look continuous. Only
-// its statistics tell that it is discrete.
-void QRVDClusteringResult::findDiscreteNumbers(const QRVDOMDocument &document,
-                                               const DOM_Element &statistics) {
-  std::set<QRVString> discrete;
-  for (const DOM_Element &element : getElementChildrenNamed(u"UnivariateStats", statistics))
-    if (getFirstElementChildNamed(u"DiscrStats", element))
-      discrete.insert(getAttributeText(element, u"field", document));
-
-  std::vector<std::unique_ptr<QRVField>> fields = std::move(ivOwnedFields);
-  resetFields();
-  for (std::unique_ptr<QRVField> &field : fields) {
-    if (field->getFieldType() == QRV_CONTINUOUS && discrete.contains(field->getName())) {
-      auto numbers = std::make_unique<QRVNumericField>(field->getName(), QRV_DISCRETE_NUMERIC);
-      numbers->setAlias(field->getDisplayName());
-      field = std::move(numbers);
-    }
-    addOwnedField(std::move(field));
-  }
 }
 
 // ---- The similarities of the clusters ---------------------------------------------------------------------

@@ -217,21 +217,23 @@ void readIntervals(const QRVDOMDocument &document, const DOM_Element &element, b
   }
 }
 
-}  // namespace
-
-short readDiscrValues(const QRVDOMDocument &document, const DOM_NodeList &values, QRVField &field) {
-  if (field.getFieldType() == QRV_CONTINUOUS) return 1;
-  return field.isNumeric() ? readValues<double>(document, values, field)
-                           : readValues<QRVString>(document, values, field);
+// A column of discrete numbers that is null throughout has no values, so its entry makes it look continuous.
+// Only the statistics of the model behind the dictionary tell: they are discrete, and have no frequency.
+std::set<QRVString> discreteFieldsWithoutValues(const QRVDOMDocument &document,
+                                                const DOM_Element &dictionary) {
+  DOM_Element model;
+  document.getNextElementSibling(dictionary, model);
+  const DOM_Element all = getFirstElementChildNamed(u"ModelStats", model);
+  std::set<QRVString> names;
+  for (const DOM_Element &statistics : getElementChildrenNamed(u"UnivariateStats", all))
+    if (getElementAtPath(statistics, {u"DiscrStats", u"Array"}).getAttribute(u"n") == u"0")
+      names.insert(getAttributeText(statistics, u"field", document));
+  return names;
 }
 
-short searchDiscrValues(const QRVDOMDocument &document, QRVField &field) {
-  if (field.getFieldType() == QRV_CONTINUOUS) return -2;
-  return field.isNumeric() ? searchValues<double>(document, {}, field)
-                           : searchValues<QRVString>(document, {}, field);
-}
-
-std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DOM_Element &element) {
+// The field that a DataField element describes, with its values and its cycle; null after an error.
+std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DOM_Element &element,
+                                        const std::set<QRVString> &withoutValues) {
   const auto refuse = [](int32_t message, const QRVInserts &inserts) {
     qrvRefuse(message, inserts);
     return nullptr;
@@ -260,6 +262,8 @@ std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DO
     readDiscrValues(document, values, *discrete);
     if (isCyclic) takeCycleFromValues(*discrete);
     field = std::move(discrete);
+  } else if (withoutValues.contains(name)) {
+    field = std::make_unique<QRVNumericField>(name, QRV_DISCRETE_NUMERIC);
   } else {
     auto continuous = std::make_unique<QRVNumericField>(name, QRV_CONTINUOUS);
     readIntervals(document, element, isCyclic, *continuous);
@@ -269,12 +273,27 @@ std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DO
   return field;
 }
 
+}  // namespace
+
+short readDiscrValues(const QRVDOMDocument &document, const DOM_NodeList &values, QRVField &field) {
+  if (field.getFieldType() == QRV_CONTINUOUS) return 1;
+  return field.isNumeric() ? readValues<double>(document, values, field)
+                           : readValues<QRVString>(document, values, field);
+}
+
+short searchDiscrValues(const QRVDOMDocument &document, QRVField &field) {
+  if (field.getFieldType() == QRV_CONTINUOUS) return -2;
+  return field.isNumeric() ? searchValues<double>(document, {}, field)
+                           : searchValues<QRVString>(document, {}, field);
+}
+
 short QRVDResult::readDataDictionary(const QRVDOMDocument &document, const DOM_Element &dictionary) {
   if (!document.elementHasTagName(dictionary, "DataDictionary"))
     return XWrongType(QRV_ERROR, dictionary, "DataDictionary");
+  const std::set<QRVString> withoutValues = discreteFieldsWithoutValues(document, dictionary);
   std::set<QRVString> names;
   for (const DOM_Element &element : dictionary.getElementsByTagName(u"DataField")) {
-    std::unique_ptr<QRVField> field = readDataField(document, element);
+    std::unique_ptr<QRVField> field = readDataField(document, element, withoutValues);
     if (!field) return QRV_ERROR;
     if (!names.insert(field->getName()).second) return qrvRefuse(2216, {field->getName()});
     addOwnedField(std::move(field));

@@ -7,9 +7,6 @@
 // Refuses a text with which a document could not be read again.
 short qrvCheckTextXML(const QRVString &text, bool mayHaveLineEnds);
 
-// The field that a DataField element describes, with its values and its cycle; null after an error.
-QRV_EXPORT std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document,
-                                                   const DOM_Element &element);
 // Closes the value range of a discrete field on the valid ones of its Value elements, or else on the others
 // of its statistics. Returns 1 when there are none.
 QRV_EXPORT short readDiscrValues(const QRVDOMDocument &document, const DOM_NodeList &values, QRVField &field);

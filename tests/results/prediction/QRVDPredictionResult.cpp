@@ -95,6 +95,20 @@ TEST_F(PredictionTest, ComesBackFromItsDocument) {
   EXPECT_EQ(read.getMeanOfPredictedField(), 0);
 }
 
+TEST_F(PredictionTest, DiscreteNumbersThatAreAllMissingStayDiscrete) {
+  QRVNumericField debt("DEBT", QRV_DISCRETE_NUMERIC);
+  debt.setStatistics(QRVDiscreteStatistics{{}, 0, 10});
+  debt.completeDiscrStatistics();
+  QRVDPredictionResult sparse;
+  ASSERT_EQ(sparse.initialize({{&debt}}, {{&hour}}), 0);
+  ASSERT_EQ(sparse.addPartition({"1", {{{}, 0, 2}}, {hours({18, 23})}}), 0);
+
+  ASSERT_EQ(load(documentOf(sparse)), 0);
+  EXPECT_EQ(message(), 0);
+  EXPECT_EQ(read.findFieldByName("DEBT")->getFieldType(), QRV_DISCRETE_NUMERIC);
+  EXPECT_EQ(documentOf(read), documentOf(sparse));
+}
+
 TEST_F(PredictionTest, RefusesADocumentThatLacksSomething) {
   const struct {
     const char *piece, *other, *message;
