@@ -30,6 +30,10 @@ QRVDKeyFigures QRVDAssociationResult::getKeyFigures() const {
 //    <Itemset id="0" support="0.3" numberOfItems="1"><ItemRef itemRef="0"/></Itemset> ...
 //    <AssociationRule antecedent="0" consequent="4" support="0.3" confidence="1"/> ...
 
+short QRVDAssociationResult::saveResults(QRVUXMLostream &out) const {
+  return writeDocument(out, {.applicationVersion = getVersionNumber(), .withValues = false});
+}
+
 short QRVDAssociationResult::writeModelElement(QRVUXMLostream &out) const {
   out.startElem("AssociationModel");
   if (!getName().isEmpty()) out.writeAttr("modelName", getName().view());

@@ -27,8 +27,8 @@ public:
   const std::vector<QRVDAssocRule> &getRules() const { return ivRules; }
 
   QRVDKeyFigures getKeyFigures() const override;
-  short saveResults(QRVUXMLostream &out) const override { return writeDocument(out, {.withValues = false}); }
-  // The old text format has nothing for rules: these read nothing, and leave the result as it is.
+  short saveResults(QRVUXMLostream &out) const override;
+  // Text result files have nothing for rules: these read nothing, and leave the result as it is.
   using QRVDResult::loadResults;
   short loadResults(std::istream &) { return 0; }
   short loadResultsV6(std::istream &) { return 0; }

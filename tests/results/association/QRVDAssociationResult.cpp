@@ -1,20 +1,13 @@
 #include "QRVDAssociationResult.h"
 
-#include <gmock/gmock.h>
-
-#include <sstream>
-
-#include "QRVCategoricalField.h"
+#include "results/customers.h"
 
 namespace {
 
 // From the model element on.
 std::string modelOf(const QRVDAssociationResult &result) {
-  std::ostringstream text;
-  text.precision(16);
-  QRVUXMLostream out(text);
-  EXPECT_EQ(result.saveResults(out), 0);
-  return text.str().substr(text.str().find(" <AssociationModel"));
+  const std::string document = documentOf(result);
+  return document.substr(document.find(" <AssociationModel"));
 }
 
 TEST(AssociationResult, IsWrittenAsAnAssociationModel) {
@@ -59,6 +52,9 @@ TEST(AssociationResult, IsWrittenAsAnAssociationModel) {
  </AssociationModel>
 </PMML>
 )");
+  EXPECT_THAT(documentOf(result), testing::HasSubstr(R"(version="8.1"/>)"));
+  result.setVersionNumber(7.5);
+  EXPECT_THAT(documentOf(result), testing::HasSubstr(R"(version="7.5"/>)"));
 }
 
 TEST(AssociationResult, LeavesOutWhatIsNotKnownAndIsNeverRead) {
