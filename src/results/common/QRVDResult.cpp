@@ -16,18 +16,18 @@ bool hasCompleteHistogram(const QRVNumericField &field) {
   return statistics && statistics->isComplete();
 }
 
-// The messages that tell what a field lacks to be a field of a result; 0 when it lacks nothing.
-int32_t messageForDiscrete(const QRVField &field) {
+// Both raise what a field lacks to be a field of a result.
+short checkDiscrete(const QRVField &field, const QRVString &resultName) {
+  if (!field.getDiscrStatistics()) return qrvRefuse(2111, {resultName, field.getName()});
   const bool kindIsOpen = field.getFieldType() == QRV_NUMERIC && !hasCompleteFrequencies(field);
-  const int32_t message = !field.getDiscrStatistics() ? 2111 : kindIsOpen ? 2114 : 0;
-  return message;
+  return kindIsOpen ? qrvRefuse(2114, {resultName, field.getName()}) : 0;
 }
 
-int32_t messageForContinuous(const QRVNumericField &field) {
+short checkContinuous(const QRVNumericField &field, const QRVString &resultName) {
   const QRVContinuousStatistics *statistics = field.getContStatistics();
-  const bool hasBuckets = statistics && (statistics->isComplete() || statistics->freqInFirstPass());
-  const int32_t message = !statistics ? 2112 : !hasBuckets ? 2113 : 0;
-  return message;
+  if (!statistics) return qrvRefuse(2112, {resultName, field.getName()});
+  const bool hasBuckets = statistics->isComplete() || statistics->freqInFirstPass();
+  return hasBuckets ? 0 : qrvRefuse(2113, {resultName, field.getName()});
 }
 
 }  // namespace
@@ -54,14 +54,11 @@ short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFi
   if (ivInitialized) return qrvRefuse(2115, {ivName});
   if (discreteFields.empty() && continuousFields.empty()) return qrvRefuse(2068, {ivName});
 
-  const auto check = [this](const auto &fields, auto messageFor) {
-    short rc = 0;
-    for (const auto &[field, usage] : fields)
-      if (const int32_t message = messageFor(*field)) rc = qrvRefuse(message, {ivName, field->getName()});
-    return rc;
-  };
-  if (const short rc = check(discreteFields, messageForDiscrete)) return rc;
-  if (const short rc = check(continuousFields, messageForContinuous)) return rc;
+  short rc = 0;
+  for (const auto &[field, usage] : discreteFields) rc = std::min(rc, checkDiscrete(*field, ivName));
+  if (rc < 0) return rc;
+  for (const auto &[field, usage] : continuousFields) rc = std::min(rc, checkContinuous(*field, ivName));
+  if (rc < 0) return rc;
 
   ivDiscreteFields = std::move(discreteFields);
   ivContinuousFields = std::move(continuousFields);

@@ -117,6 +117,19 @@ short QRVDDescrStatsQuantResult::setBivarStatsField(const QRVString &fieldName) 
 
 // ---- The text form ----------------------------------------------------------------------------------------
 
+short QRVDQuantileResult::save(std::ostream &stream) const {
+  QRVDTextWriter out(stream);
+  out.line(fieldName);
+  for (const std::vector<double> *list : {&levels, &values, &furtherValues1, &furtherValues2})
+    out.list(*list);
+  return out.status();
+}
+
+QRVDQuantileResult QRVDQuantileResult::read(QRVDTextReader &in) {
+  in.endLine();
+  return {in.line(), in.listOrEmpty(), in.listOrEmpty(), in.listOrEmpty(), in.listOrEmpty()};
+}
+
 short QRVDDescrStatsQuantResult::saveResultsV6(std::ostream &stream) const {
   QRVDTextWriter out(stream);
   writeCommonHeader(stream);
@@ -124,13 +137,7 @@ short QRVDDescrStatsQuantResult::saveResultsV6(std::ostream &stream) const {
   writeStatistics(out, 0, 2.0);
   out.line(ivBivarStatsField.isEmpty() ? "0" : "1 " + ivBivarStatsField);
   out << ivQuantileResults.size() << '\n';
-  for (const QRVDQuantileResult &quantiles : ivQuantileResults) {
-    out.line(quantiles.fieldName);
-    out.list(quantiles.levels);
-    out.list(quantiles.values);
-    out.list(quantiles.furtherValues1);
-    out.list(quantiles.furtherValues2);
-  }
+  for (const QRVDQuantileResult &quantiles : ivQuantileResults) quantiles.save(stream);
   return out.status();
 }
 
@@ -142,9 +149,7 @@ short QRVDDescrStatsQuantResult::readText(QRVDTextReader &in) {
   if (rc >= 0) rc = addPartitions(section);
   if (rc >= 0 && in.integer() > 0) rc = setBivarStatsField(in.line());
   for (long count = in.count(); count > 0 && rc >= 0; --count) {
-    in.endLine();
-    QRVDQuantileResult quantiles = {in.line(), in.listOrEmpty(), in.listOrEmpty(), in.listOrEmpty(),
-                                    in.listOrEmpty()};
+    QRVDQuantileResult quantiles = QRVDQuantileResult::read(in);
     rc = in.status(getResultFile());
     if (rc >= 0) rc = addQuantileResult(std::move(quantiles));
   }

@@ -17,6 +17,11 @@ struct QRV_EXPORT QRVDQuantileResult {
   // Raises the first of these rules that is broken. Of a continuous field of the owner, all values lie between
   // its extremes.
   short checkParameters(const QRVDDescrStatsQuantResult *owner) const;
+
+  // In a text result file: a line for the name, and one for each list.
+  short save(std::ostream &out) const;
+  static QRVDQuantileResult read(QRVDTextReader &in);  // from the end of the line before; unchecked
+
   bool operator==(const QRVDQuantileResult &) const = default;
 };
 

@@ -47,6 +47,13 @@ TEST_F(ResultTest, FindsItsFieldsAndChangesTheirUsage) {
   EXPECT_EQ(result.getResultFile(), "a");
 }
 
+TEST_F(ResultTest, WithoutAModelItsDocumentEndsWithTheDictionary) {
+  struct Bare : QRVDResult {
+  } bare;
+  giveFields(bare);
+  EXPECT_THAT(documentOf(bare), testing::EndsWith("</DataDictionary>\n</PMML>\n"));
+}
+
 TEST_F(ResultTest, TellsWhereTheTaxonomyOfItsActiveFieldsLies) {
   struct Table : QRVMatrix2DataCursor {
     using QRVMatrix2DataCursor::QRVMatrix2DataCursor;

@@ -317,6 +317,7 @@ TEST_F(TextFileTest, ACallerCanReadTheStatisticsSectionOfAnyKind) {
 
   std::ostringstream out;
   EXPECT_EQ(result.saveResultsV6(out), -2);  // statistics alone have no text form
+  EXPECT_EQ(result.loadResults(stream.seekg(0)), -2);
 
   const Statistics nameless(rc, stream, "");
   EXPECT_EQ(refusal(rc), 2024);
