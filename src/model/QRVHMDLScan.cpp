@@ -12,7 +12,7 @@
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/util/XMLException.hpp>
 
-#include "QRVMsg.h"
+#include "QRVModelMessages.h"
 #include "QRVTrace.h"
 #include "QRVWords.h"
 #include "QRVXMLReader.h"
@@ -41,8 +41,7 @@ public:
   QRVString native(std::u16string_view text) const { return QRVString(QRVUTF16ptr{text}, ivCodePage); }
 
   void fail(int32_t message, const QRVInserts &inserts = {}) {
-    ivFound.ivRC = QRV_ERROR;
-    QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
+    ivFound.ivRC = qrvRefuseModel(message, inserts);
   }
 
 private:
@@ -108,8 +107,8 @@ private:
     }
   }
 
+  // Errors between these two kinds come from validation only, which is off.
   void warning(const xercesc::SAXParseException &error) override { trace("warning", error); }
-  void error(const xercesc::SAXParseException &error) override { trace("error", error); }
   void fatalError(const xercesc::SAXParseException &error) override {  // the reader stops by itself
     trace("fatal error", error);
     fail(1830);

@@ -7,8 +7,8 @@
 
 #include "QRVDMError.h"
 #include "QRVDResult.h"
+#include "QRVModelMessages.h"
 #include "QRVModelPacker.h"
-#include "QRVMsg.h"
 #include "QRVTrace.h"
 
 using namespace std::string_view_literals;
@@ -17,10 +17,6 @@ namespace {
 
 // The codes of the writers, beside QRV_ERROR.
 constexpr int32_t cvNoTextForRow = -1, cvNotWritten = -3, cvNoText = -11, cvIncompleteLocator = -15;
-
-short fail(int32_t message, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
-}
 
 std::string_view bytesOf(std::u16string_view units) {
   return {reinterpret_cast<const char *>(units.data()), units.size() * sizeof(char16_t)};
@@ -55,7 +51,7 @@ std::optional<QRVLobLocator> rowOf(const QRVModelLocator &locator) {
   const QRVLobLocator row = {locator.tableName.get().value_or(""), locator.modelCol.get().value_or(""),
                              locator.idCol.get().value_or(""), locator.id.get().value_or("")};
   if (locator.compliesToDTD()) return row;
-  fail(1804, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
+  qrvRefuseModel(1804, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
   return std::nullopt;
 }
 
@@ -75,7 +71,7 @@ void traceCopy(const char *form, const QRVLobLocator &row) {
 bool writeRest(std::ofstream &file, std::string_view bytes, const QRVString &fileName) {
   file << bytes;
   file.close();
-  if (!file) fail(1801, {fileName});
+  if (!file) qrvRefuseModel(1801, {fileName});
   return file.good();
 }
 
@@ -83,7 +79,7 @@ std::optional<std::string> readDataFromFile(const QRVString &fileName) {
   std::ifstream file(fileName.c_str(), std::ios::binary);
   std::ostringstream bytes;
   if (!file || !(bytes << file.rdbuf())) {
-    fail(1801, {fileName});
+    qrvRefuseModel(1801, {fileName});
     return std::nullopt;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading from file, length =" << bytes.view().size());
@@ -102,7 +98,7 @@ std::unique_ptr<QRVHeadedModel> readIn(const QRVString &encoding, Read read) {
   const bool isSystem = ucnv_compareNames(encoding.c_str(), "system") == 0;  // in either case
   QRVConverter converter = QRVDMError::createConverter(isSystem ? QRVString() : encoding, false);
   if (!converter) {
-    fail(1803, {encoding});
+    qrvRefuseModel(1803, {encoding});
     return nullptr;
   }
   std::unique_ptr<QRVHeadedModel> model = read(converter.get());
@@ -153,7 +149,7 @@ short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
   out.exceptions(std::ios::badbit);  // lets memory that runs out through to the caller
   out.precision(16);
   QRVUXMLostream xml(out);
-  if (result.saveResults(xml) < 0) return fail(1818);
+  if (result.saveResults(xml) < 0) return qrvRefuseModel(1818);
   if (const short rc = keep(packer.finish(result.getResultType(), result.getName())); rc < 0) return rc;
   ivTransfer = describe(result);
   ivPMMLScanned = true;
@@ -220,7 +216,7 @@ short QRVHeadedModel::readPlainPMML(std::string bytes, UConverter *encoding) {
     if (found.ivRC < 0) return found.ivRC;
     const QRVString name = encodingOf(bytes, found.ivEncoding);
     const QRVConverter detected = QRVString::createConverter(name);
-    if (!detected) return fail(1803, {name});
+    if (!detected) return qrvRefuseModel(1803, {name});
     document = asUTF16BE(std::move(bytes), *detected);
   }
   QRVModelPacker packer(*ivCodePage);
@@ -256,7 +252,7 @@ int32_t QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy headed model into file=" << fileName);
   const std::string_view bytes = ivHeadedModel;
   std::ofstream file(fileName.c_str(), std::ios::binary);
-  if (!(file << bytes.substr(0, getHeaderLength()) << std::flush)) return fail(1801, {fileName});
+  if (!(file << bytes.substr(0, getHeaderLength()) << std::flush)) return qrvRefuseModel(1801, {fileName});
   if (!writeRest(file, bytes.substr(getHeaderLength()), fileName)) return cvNotWritten;
   return getHeaderLength() + getPMMLCompressedLength();
 }
@@ -285,6 +281,12 @@ std::optional<std::string_view> QRVHeadedModel::getPMMLInBuffer() {
 int32_t QRVHeadedModel::getPMMLLength() {
   const std::optional<std::string_view> text = getPMMLInBuffer();
   return text ? static_cast<int32_t>(text->size()) : cvNoText;
+}
+
+QRVString QRVHeadedModel::convertToCodepage(std::string_view utf16be, const QRVString &converterName,
+                                            int &ok) {
+  const QRVString text = QRVString::fromCodepage(utf16be, ok, "UTF-16BE");
+  return ok ? QRVString(text.c_str()).toCodepage(ok, converterName) : QRVString();
 }
 
 int32_t QRVHeadedModel::copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator) {

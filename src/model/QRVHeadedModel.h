@@ -63,6 +63,10 @@ public:
   int32_t copyPMMLModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
   int32_t copyPMMLModelIntoFile(const QRVString &fileName);
 
+  // A text in UTF-16BE, up to its first NUL, in any code page. It goes by way of the thread's own. Empty, and
+  // not ok, for a name that no converter has.
+  static QRVString convertToCodepage(std::string_view utf16be, const QRVString &converterName, int &ok);
+
   // ---- Questions ----------------------------------------------------------------------------------------
   // All that one pass over the PMML finds, with its status. The first question that needs it has it done.
   // A model that is built from a result knows from the start what the result knew, and is never scanned.

@@ -3,7 +3,7 @@
 
 #include "QRVDataMining.h"
 #include "QRVHeadedModel.h"
-#include "QRVMsg.h"
+#include "QRVModelMessages.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -14,10 +14,6 @@ bool isAny(QRV_ResultType) {
 }
 bool hasTarget(QRV_ResultType kind) {
   return kind != QRV_NO_RESULT && !qrvIsAssociation(kind) && !qrvIsClustering(kind);
-}
-
-short fail(int32_t message, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
 }
 
 }  // namespace
@@ -68,7 +64,7 @@ const std::vector<QRVDataField> &QRVHeadedModel::getFields(short &rc) {
 
 std::optional<QRVString> QRVHeadedModel::getTargetField(short &rc) {
   if (!canAnswer(rc, hasTarget)) return std::nullopt;
-  if (!ivTransfer.ivTargetField && ivTransfer.ivModelType == QRV_LINEAR_REGRESSION) rc = fail(1825);
+  if (!ivTransfer.ivTargetField && ivTransfer.ivModelType == QRV_LINEAR_REGRESSION) rc = qrvRefuseModel(1825);
   return ivTransfer.ivTargetField;
 }
 
@@ -89,11 +85,11 @@ std::optional<QRVString> QRVHeadedModel::getLogicalDataSpec(short &rc) {
     if (field.ivUsage != QRV_ACTIVE) continue;
     const QRVString &name = field.ivDisplayName ? *field.ivDisplayName : field.ivName;
     if (!names.insert(name).second) {
-      rc = fail(1200, {name});
+      rc = qrvRefuseModel(1200, {name});
       return std::nullopt;
     }
     if (field.ivType == QRV_FROM_COLUMN) {
-      rc = fail(1222);
+      rc = qrvRefuseModel(1222);
       return std::nullopt;
     }
     QRVMiningField &entry = spec.miningField.add();
@@ -126,7 +122,7 @@ std::optional<int32_t> QRVHeadedModel::getNumberOfClusters(short &rc) {
   if (!canAnswer(rc, qrvIsClustering)) return std::nullopt;
   if (!ivTransfer.ivNumberOfClusters) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: Number of clusters was requested but is not available");
-    rc = fail(1821);
+    rc = qrvRefuseModel(1821);
   }
   return ivTransfer.ivNumberOfClusters;
 }
@@ -137,9 +133,9 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
   if (number < 1 || number > count) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "WARNING: Name of cluster " << number << " was requested but is not available!");
-    rc = fail(1822, {number});
+    rc = qrvRefuseModel(1822, {number});
   } else if (std::ssize(ivTransfer.ivClusterNames) != count) {
-    rc = fail(1827);
+    rc = qrvRefuseModel(1827);
   } else {
     return ivTransfer.ivClusterNames[number - 1];
   }
@@ -148,6 +144,6 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
 
 std::optional<int32_t> QRVHeadedModel::getNumberOfAssocRules(short &rc) {
   if (!canAnswer(rc, qrvIsAssociation)) return std::nullopt;
-  if (!ivTransfer.ivNumberOfAssocRules) rc = fail(1823);
+  if (!ivTransfer.ivNumberOfAssocRules) rc = qrvRefuseModel(1823);
   return ivTransfer.ivNumberOfAssocRules;
 }

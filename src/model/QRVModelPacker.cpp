@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVModelMessages.h"
 #include "QRVStoredModel.h"
 #include "QRVTrace.h"
 
@@ -37,7 +37,7 @@ bool opensTag(char16_t unit) {
 // The gzip member has no time stamp, and the mark of a system that stored models have always had.
 QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
   ivGzipHeader.os = 11;
-  deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);
+  ivStartCode = deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);
   deflateSetHeader(&ivStream, &ivGzipHeader);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Allocated memory for PMML");
 }
@@ -106,14 +106,12 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
   convert();
   stripAndCompress(ivUnits.size());
   compressPMML({}, Z_FINISH);
-  if (!ivStream.state) {
-    QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1806);
-    return {};
-  }
-  if (ivStream.total_in > QRVStoredModel::cvLongestPMML) {
-    QRVMsg::exception(QRV_ERROR, QRV_MODELING, 1807, {Z_BUF_ERROR});
-    return {};
-  }
+  const int code = ivStream.total_in > QRVStoredModel::cvLongestPMML ? Z_BUF_ERROR : ivStartCode;
+  if (code == Z_MEM_ERROR)
+    qrvRefuseModel(1806);
+  else if (code != Z_OK)
+    qrvRefuseModel(1807, {code});
+  if (code != Z_OK) return {};
   QRVTRACE(
       QRV_MODELING, QRVTRC_ALL,
       "compress PMML, ratio=" << ExpectedRatio << ", actual=" << 1.0 * ivData.size() / ivStream.total_in);

@@ -7,7 +7,7 @@
 #include <cstring>
 #include <ctime>
 
-#include "QRVMsg.h"
+#include "QRVModelMessages.h"
 #include "QRVTrace.h"
 
 using namespace std::string_view_literals;
@@ -39,10 +39,6 @@ void append(std::string &bytes, std::initializer_list<Number> numbers) {
       bytes += static_cast<char>(number >> shift);
 }
 
-void fail(int32_t message, const QRVInserts &inserts = {}) {
-  QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
-}
-
 }  // namespace
 
 bool QRVStoredModel::checkForHeader(std::string_view bytes) {
@@ -53,7 +49,7 @@ bool QRVStoredModel::checkForHeader(std::string_view bytes) {
 
 std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   const auto damaged = [] {
-    fail(1811);
+    qrvRefuseModel(1811);
     return std::nullopt;
   };
   const size_t start = numberAt<uint16_t>(bytes, DataHeaderAt);
@@ -70,7 +66,7 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   const auto method = numberAt<uint16_t>(header, MethodAt);
   if (method > 1) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "unknown compression method " << method);
-    fail(1813);
+    qrvRefuseModel(1813);
     return std::nullopt;
   }
   if (const auto codePage = numberAt<uint32_t>(header, CodePageAt); codePage != UTF16BE)
@@ -108,12 +104,14 @@ std::optional<std::u16string> QRVStoredModel::uncompressPMML() const {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << length);
   if (code == Z_MEM_ERROR) {
-    fail(1809);
+    qrvRefuseModel(1809);
   } else if (code == Z_BUF_ERROR && stream.avail_out == 0) {
-    fail(1808);
+    qrvRefuseModel(1808);
+  } else if (code == Z_VERSION_ERROR || code == Z_STREAM_ERROR) {  // no fault of the data
+    qrvRefuseModel(1810, {code});
   } else if (code != Z_STREAM_END ||
              ::adler32(1, reinterpret_cast<Bytef *>(pmml.data()), length) != adler32) {
-    fail(1811);
+    qrvRefuseModel(1811);
   } else {
     if (length != pmmlLength)
       QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");

@@ -100,8 +100,6 @@ TEST_F(ScanTest, TellsTheFiguresOfTheSystemsOwnModels) {
 }
 
 TEST_F(ScanTest, KnowsEveryKindOfModel) {
-  const std::string target =
-      R"(<DataField name="t" optype="%"/><MiningField name="t" usageType="predicted"/>)";
   expect({
       {R"(<TreeModel x-type="validation" x-costRate="1,5"/>)", "kind=5"},
       {R"(<TreeModel x-type="Validation"/>)", "kind=4"},

@@ -151,6 +151,15 @@ TEST_F(QRVHeadedModelTest, GivesItsDocumentInTheCodePageOfTheCall) {
   EXPECT_EQ(model->copyPMMLModelIntoDb(caller, locator), -15);
 }
 
+TEST_F(QRVHeadedModelTest, ConvertsWideTextToAnyCodePage) {
+  const std::string wide = "\0a\0\xE4\0\0\0b"s;
+  int ok = 0;
+  EXPECT_EQ(QRVHeadedModel::convertToCodepage(wide, "ISO-8859-1", ok), "a\xE4");
+  EXPECT_TRUE(ok);
+  EXPECT_EQ(QRVHeadedModel::convertToCodepage(wide, "no such", ok), "");
+  EXPECT_FALSE(ok);
+}
+
 TEST_F(QRVHeadedModelTest, TellsOfDamageEachTimeAndCanStillBeCopied) {
   const auto built = QRVHeadedModel::fromResult(Result("a"));
   std::string bytes(built->getHeadedModelInBuffer());
@@ -179,6 +188,25 @@ TEST_F(QRVHeadedModelTest, TracesItsWay) {
         "copy headed model into DB, name=MODELS, modelcol=MODEL, idcol=ID, id=1", "optimized case",
         "Exiting destructor"})
     EXPECT_THAT(trace.text(), testing::HasSubstr(line));
+}
+
+TEST_F(QRVHeadedModelTest, TracesWhatTheScanFindsAndMisses) {
+  const std::pair<std::string, const char *> cases[] = {
+      {"<AssociationModel numberOfRules='3'/>", "found number of association rules=3"},
+      {"<TreeModel x-type='validation'/>", "found tree classification test model"},
+      {"<TreeModel x-costRate='12.5'/>", "found cost rate=12.5"},
+      {"<ClusteringModel/>", "WARNING: found incomplete clustering model"},
+      {"<NeuralNetwork/>", "WARNING: found incomplete neural network model"},
+      {"<X-ConfusionMatrix><Array type='real'/></X-ConfusionMatrix>", "WARNING: found non-int array"},
+      {"<X-ConfusionMatrix><Array n='x'/></X-ConfusionMatrix>", "WARNING: could not convert to integer!"},
+      {"\n<A>", "PMML fatal error in line 2"},
+  };
+  const TraceFile trace(folder);
+  for (const auto &[content, line] : cases) {
+    const size_t before = trace.text().size();
+    QRVHeadedModel::fromBuffer("<PMML version='2'>" + content + "</PMML>");
+    EXPECT_THAT(trace.text().substr(before), testing::HasSubstr(line));
+  }
 }
 
 TEST_F(QRVHeadedModelTest, TakesLineBreaksOutOfDocuments) {

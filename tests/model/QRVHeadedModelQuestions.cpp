@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "QRVCategoricalField.h"
+#include "QRVDClassificationResult.h"
 #include "QRVDClusteringResult.h"
 #include "QRVHeadedModel.h"
 #include "QRVModelPacker.h"
@@ -83,6 +84,16 @@ TEST_F(QuestionsTest, AreAnsweredForAClusteringThatWasJustBuilt) {
   for (const auto question : {&M::getErrorRate, &M::getCostRate}) EXPECT_EQ(ask(*built, question), "-");
   EXPECT_EQ(ask(*built, &M::getTargetField), "-");
   EXPECT_EQ(ask(*built, &M::getNumberOfAssocRules), "-");
+}
+
+TEST_F(QuestionsTest, AreAnsweredForAClassificationThatWasJustBuilt) {
+  QRVDClassificationResult result(QRV_ResultType(6));  // a tree whose document needs no nodes
+  result.setClassFieldName("RISK");
+  result.setErrorRate(12.5);
+  const auto built = QRVHeadedModel::fromResult(result);
+  EXPECT_EQ(ask(*built, &M::getTargetField), "RISK");
+  EXPECT_EQ(ask(*built, &M::getErrorRate), "12.5");
+  EXPECT_EQ(ask(*built, &M::getCostRate), "100");
 }
 
 TEST_F(QuestionsTest, TheErrorRateComesFromAWholeConfusionMatrix) {

@@ -114,6 +114,14 @@ TEST_F(QRVStoredModelTest, BelievesNoLengthThatDoesNotFit) {
     EXPECT_EQ(answerTo(stored.substr(0, length)), length < 48 ? "not stored" : "1811") << length;
 }
 
+TEST_F(QRVStoredModelTest, TracesWhatIsOddInTheHeaders) {
+  const TraceFile trace(folder);
+  answerTo(std::string(stored).replace(48, 8, "\0\0\0\x08\0\0\0\xFF"s));
+  answerTo(std::string(stored).replace(60, 2, "\0\x02"s));
+  expectInOrder(trace.text(), {"unknown codepage 8", "uncompress PMML, estimated length=255, actual=42",
+                               "WARNING: uncompressed with faulty length", "unknown compression method 2"});
+}
+
 TEST_F(QRVStoredModelTest, ReadsADocumentThatIsStoredAsItIs) {
   std::string bytes = stored.substr(0, 66);
   bytes.replace(60, 2, "\0\0"s);

@@ -38,7 +38,7 @@ constexpr const char16_t *placesOfNumbers[] = {
     uR"(\btask(?:Error|Warning)\(([^,;)]*))",                          // the parameter objects
     uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",              // the mining values
     uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager
-    uR"(\bqrv(?:Refuse|Warn|RefuseTest)\(([^,;)]*))",                  // the results
+    uR"(\bqrv(?:Refuse\w*|Warn)\(([^,;)]*))",                          // the results
     uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors
     // constants and tables
     uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",
