@@ -134,6 +134,15 @@ void readFile(Target to, ControlPar::Text &file, bool &isPresent) {
 
 // ---- All options ------------------------------------------------------------------------------------------
 
+bool isSupport(double fraction) {
+  return fraction >= 0 || fraction == PatternPar::Sampled;
+}
+
+// The two negative ones let every rule pass.
+bool isConfidence(double fraction) {
+  return fraction >= 0 || fraction == -1 || fraction == -2;
+}
+
 struct Option {
   std::string_view word;
   void (*read)(Target to);
@@ -146,10 +155,10 @@ struct Option {
 #define NEEDS(condition) [](Target to) { return condition; }
 constexpr Option cvOptionsWithMessages[] = {
   // What is searched.
-  {"-sup",        readSupport,      NEEDS(to.pp.minSupport >= 0 || to.pp.minSupport == PatternPar::Sampled), 8036},
+  {"-sup",        readSupport,      NEEDS(isSupport(to.pp.minSupport)), 8036},
   {"-supcnt",     readSupportCount, NEEDS(to.pp.minSupportCount >= -1), 8036},
   {"-conf",       DOES(to.pp.minConfidence = confidenceOf(to.in.percent())),
-                  NEEDS(to.pp.minConfidence >= 0 || to.pp.minConfidence == -1 || to.pp.minConfidence == -2), 8037},
+                  NEEDS(isConfidence(to.pp.minConfidence)), 8037},
   {"-maxpasses",  DOES(to.pp.maxPasses = to.in.integer())},
   {"-cust",       DOES(to.pp.countCustomers = true)},
   {"-seq",        DOES(to.pp.countCustomers = to.cp.sequences = true)},

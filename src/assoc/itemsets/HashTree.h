@@ -76,7 +76,8 @@ private:
   static constexpr NodeId NoChild = 0;
   static constexpr int64_t NodeBytes = 44, SlotBytes = 4;
 
-  // The end of an itemset lies beside its pointer. It turns most questions down without a visit to the itemset, and answers all of them for a short one.
+  // The end of an itemset lies beside its pointer. It turns most questions down without a visit to the
+  // itemset, and answers all of them for a short one.
   struct Tail {
     static constexpr int32_t Size = 3;
     explicit Tail(Items items);

@@ -15,6 +15,7 @@ public:
   void add(String *itemset);  // null is a hole
   void rm_str(size_t position);
   short del_str(size_t position);  // the same, but it is an error when no itemset is there
+  void swap(size_t first, size_t second) { std::swap(ivStrings[first], ivStrings[second]); }
   void compact();
   void reset();
 

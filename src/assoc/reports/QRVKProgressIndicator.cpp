@@ -52,6 +52,11 @@ bool QRVKProgressIndicator::beginRange(double start, double width) {
   return report(start);
 }
 
+void QRVKProgressIndicator::endRange() {
+  lastProgress = rangeStart = 0;
+  rangeWidth = 1;
+}
+
 bool QRVKProgressIndicator::scanned(int64_t transactions, int64_t ofAll) {
   const double done = 1.0 / ofAll * transactions * rangeWidth;
   const double progress = rangeStart + std::floor(done / progressStep) * progressStep;

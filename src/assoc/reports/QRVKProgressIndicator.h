@@ -43,6 +43,7 @@ public:
   [[nodiscard]] bool goesOn();
 
   void reportLate(double progress);
+  void endRange();  // the whole scale is open again
 
   // The build may take so long from now on; 0 is no limit. A negative time is raised, and is none either.
   void PortSetTimer(int64_t seconds);

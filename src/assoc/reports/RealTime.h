@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
 
 namespace assoc {
 
@@ -13,7 +14,7 @@ struct RealTime {
   RealTime &operator+=(const RealTime &other) { return set(span() + other.span()); }
   RealTime &operator-=(const RealTime &other) { return set(span() - other.span()); }
 
-  int64_t sec = 0, usec = 0;  // the second is 0 to 999999
+  int64_t sec = 0, usec = 0;  // usec is 0 to 999999
 
 private:
   std::chrono::microseconds span() const { return std::chrono::microseconds(sec * 1000000 + usec); }

@@ -59,7 +59,7 @@ SupportEstimate est_support(const String &itemset, const Levels &large, const Db
 struct Apriori {
   Db &db;
   PatternPar &pp;
-  ControlPar &cp;
+  const ControlPar &cp;
   const DbStat &dbStat;
   AprioriStat &stat;
   QRVKProgressIndicator &progress;
@@ -103,7 +103,8 @@ struct Apriori {
   short count_sample(HashTree &candidates, const Scope &scope);  // without reports
 
   // These copy the counted candidates that are large or negative into the trees of their lengths. The first
-  // is for a batch of one length, the second for all candidates of several. They break off when the build has to stop.
+  // is for a batch of one length, the second for all candidates of several. They break off when the build has
+  // to stop.
   void consolidate(const HashTree &candidates, Itemsets &found, bool checkDuplicates);
   void consolidate_multiple(const HashTree &candidates, int32_t first, int32_t last, Itemsets &found);
 

@@ -28,8 +28,7 @@ std::unique_ptr<HashTree> countMissing(Apriori &search, const Levels &large, For
 
   if (!progress.beginRange(0.1, 0.8) || search.count_cand(*missing, {}) < 0) return nullptr;
   if (!progress.beginRange(0.9, 0.1) || !progress.report(1)) return nullptr;
-  progress.lastProgress = progress.rangeStart = 0;
-  progress.rangeWidth = 1;
+  progress.endRange();
   return missing;
 }
 

@@ -38,6 +38,7 @@ private:
   bool flattenTaxonomy(const HashTree &large);
   Scope scope() const;
   bool hasRoomBeside(const HashTree &candidates, int64_t lastBytes) const;
+  void chargeFound() { memory.largeMem = found.large.memUsed() + found.negative.memUsed(); }
   void noteMemory(int64_t candidateBytes);
   bool reportAnew(double value);
 
@@ -157,7 +158,7 @@ bool PassLoop::countBatch(HashTree &candidates, bool isFirst, bool isLast) {
     progress.messageId = COUNTING;
     if (!count(candidates, isFirst && isLast)) return false;
     search.consolidate(candidates, found, !isFirst && generator->duplicateCheckNeeded());
-    memory.largeMem = found.large.memUsed() + found.negative.memUsed();
+    chargeFound();
     if (!reportAnew(1)) return false;
   }
   candidates.reset();
@@ -172,7 +173,7 @@ bool PassLoop::countMerged(HashTree &candidates, double expectedSmall) {
   progress.messageId = GENERATING;
   if (!count(candidates, true)) return false;
   search.consolidate_multiple(candidates, firstLength, k + 1, found);
-  memory.largeMem = found.large.memUsed() + found.negative.memUsed();
+  chargeFound();
   if (!reportAnew(1)) return false;
   stat.display();
   if (!isCutShort) stat.next_pass(k + 2);  // else the row of the length that did not fit is open
@@ -282,15 +283,15 @@ bool PassLoop::hasRoomBeside(const HashTree &candidates, int64_t lastBytes) cons
   return memory.free() - candidates.memUsed() > 1.5 * lastBytes;
 }
 
+// In the open row of the statistics.
 void PassLoop::noteMemory(int64_t candidateBytes) {
-  memory.largeMem = found.large.memUsed() + found.negative.memUsed();
+  chargeFound();
   stat.open().mem_used = memory.used() + candidateBytes;
 }
 
 // On the whole scale.
 bool PassLoop::reportAnew(double value) {
-  progress.rangeStart = 0;
-  progress.rangeWidth = 1;
+  progress.endRange();
   progress.lastProgress = value;
   return progress.report(value);
 }

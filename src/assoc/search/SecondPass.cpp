@@ -76,8 +76,7 @@ std::unique_ptr<HashTree> PairCounters::findLarge(int64_t budget, HashTree *nega
     if (!sp_consolidate(*large, negative)) return outOfMemory();
   }
   progress.messageId = COUNTING;
-  progress.lastProgress = progress.rangeStart = 0;
-  progress.rangeWidth = 1;
+  progress.endRange();
   return progress.report(1) ? std::move(large) : nullptr;
 }
 

@@ -7,6 +7,7 @@
 
 #include "Db.h"
 #include "FlatTax.h"
+#include "QRVErrorMap.h"
 
 namespace assoc {
 
@@ -32,7 +33,7 @@ public:
   short forEach(Take take) {
     short rc = 0;
     while (const Transaction *transaction = (*this)(rc))
-      if (!take(*transaction)) return Broken;
+      if (!take(*transaction)) return QRV_ERROR;
     return rc;
   }
 
@@ -42,8 +43,6 @@ public:
   double avg_tlen() const { return ivMeasured > 0 ? static_cast<double>(ivSum) / ivMeasured : 0; }
 
 private:
-  static constexpr short Broken = -2;
-
   bool read(short &rc);
   bool readTable(short &rc);
   void add_anc();

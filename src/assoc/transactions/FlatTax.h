@@ -1,5 +1,6 @@
 // The taxonomy as one list for each item: its ancestors, and last the item itself. Only selected items are in
-// the lists, so a pass extends a transaction by just the categories that it counts, with a copy for each item.
+// the lists, so a pass extends a transaction by just the categories that it counts, with a copy for each
+// item.
 //
 //   1 <- 2 <- 3, where 2 is not selected      1: [1]    2: [1]    3: [1 3]
 //

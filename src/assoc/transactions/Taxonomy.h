@@ -27,8 +27,8 @@ struct TaxNode {
 
 class Taxonomy {
 public:
-  // Reads the paths upward from the items of the data, which are in the dictionary, and adds the categories to
-  // that. Returns 0 with the taxonomy complete, or -2, raised (TaxonomyLoading.cpp).
+  // Reads the paths upward from the items of the data, which are in the dictionary, and adds the categories
+  // to that. Returns 0 with the taxonomy complete, or -2, raised (TaxonomyLoading.cpp).
   short init(ItemHash &items, int32_t itemLevel, TaxonomyPaths paths);
 
   // ---- The steps of init ----------------------------------------------------------------------------------

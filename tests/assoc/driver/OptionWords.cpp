@@ -14,9 +14,8 @@ struct Options {
 TEST(OptionWords, StoreTheirValuesAndTheLastOneCounts) {
   const auto [pp, cp, rc] = Options(
       " -supcnt 50 -sup\t5\r\n-conf 0 -hrx -neg -exact -out a -stdout -buf 1.9999999 -hashfilter 3 "
-      "-hashfilter 0 "
-      "-demo 0 -demo 12.0 -dateFormat yyddd -interests 1 9 -interests 2 1.5 2 -maxseq -tax t -conf_level 95 "
-      "-par");
+      "-hashfilter 0 -demo 0 -demo 12.0 -dateFormat yyddd -interests 1 9 -interests 2 1.5 2 -maxseq -tax t "
+      "-conf_level 95 -par");
   EXPECT_EQ(rc, 0);
   EXPECT_EQ(std::tuple(pp.minSupport, pp.minSupportCount, pp.minConfidence), std::tuple(0.05, -2, 0.25));
   EXPECT_FALSE(pp.negativeBorder || pp.exactCount || cp.outFile);

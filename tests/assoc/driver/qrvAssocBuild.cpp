@@ -62,10 +62,8 @@ TEST_F(AssocBuildTest, OptionsChangeWhatTheyAreFor) {
   const std::pair<const char *, const char *> cases[] = {
       {"-merge 0 -filter 0 -buf 1 -cust -hashfilter 1 -maxpasses 50 -supcnt 3", "10 8"},
       {"-par 1 -hrx 1 2 -data d -names n -items i -space /nowhere -time -out o -stdout -lit -seq -maxgap 1 "
-       "-mingap 1 "
-       "-slide 0 -nogrp -prgrp -itemid -freq 1 -trace -stat -convert c -rulekind -multi -newResultFormat "
-       "-noanc "
-       "-dateFormat yymmdd -conf_level 95 -timer 2",
+       "-mingap 1 -slide 0 -nogrp -prgrp -itemid -freq 1 -trace -stat -convert c -rulekind -multi "
+       "-newResultFormat -noanc -dateFormat yymmdd -conf_level 95 -timer 2",
        "10 8"},
       {"-hashfilter 2147483647 -maxpasses 2147483647 -timer 2147483647 -merge 2147483647 -buf 9e99 -demo -1 "
        "-filter 1e300 -interest 0 -hashfilter -2147483647",
@@ -125,6 +123,24 @@ TEST_F(AssocBuildTest, TracesItsSettingsAndWhatMeasuresPrune) {
                    "Item constraint **not** present", "Interest measure: 1.100000 pruned 6 rules.",
                    "P-value measure: 6.000000 pruned 5 rules.", "Lift measure pruned 1 sets.",
                    "Number of Exact Large Itemsets = 3", "Interest Level[0] = 3.000000"}));
+
+  const std::string butter = "<ItemConstraints><Item name='butter'/></ItemConstraints>";
+  EXPECT_THAT(traced([&] { build("", "minSupport='30'", butter); }),
+              testing::IsSupersetOf(
+                  {"MaxItemsetLength **not** set", "Item constraints present", "No power options present"}));
+  EXPECT_THAT(traced([&] { build("-tax file"); }),
+              testing::IsSupersetOf({"Power options present: -tax file", "Taxonomy Information:"}));
+}
+
+// With a taxonomy the items are numbered in a pass of their own, and without memory the next reads the table
+// again.
+TEST_F(AssocBuildTest, ItemsThatVanishBeforeTheyAreCountedAreAnError) {
+  int asked = 0;
+  database.defineFunction("FIRST_TIME", 1, [&](auto) { return hrx::Value(int64_t{++asked == 1}); });
+  database.run("ALTER TABLE SALES RENAME TO STOCK");
+  database.run("INSERT INTO STOCK VALUES ('1', 'bread'), ('2', NULL)");
+  database.run("CREATE VIEW SALES AS SELECT * FROM STOCK WHERE ITEM IS NULL OR FIRST_TIME(ITEM)");
+  EXPECT_EQ(build("-tax file -buf 0"), "-2, 8049");
 }
 
 // Item k is in transaction t when it divides t.

@@ -24,7 +24,7 @@ TEST(Itemset, IsCleanedCutAndCompared) {
   EXPECT_EQ(itemset.ivSupport, 3);
 }
 
-TEST(Itemset, Orders) {
+TEST(Itemset, IsOrderedByLengthGroupOrMeasures) {
   EXPECT_LT(str_cmp(String({1, 3}), String({0, 1, 2})), 0);
   EXPECT_LT(str_2_cmp(String({5, 1, 2}), String({3, 1, 3})), 0);
   EXPECT_LT(str_2_cmp(String({3, 1, 2}), String({5, 1, 2})), 0);
@@ -70,8 +70,10 @@ TEST(StringArr, HasHolesUntilItIsSortedAndRenumbersItsItems) {
   EXPECT_EQ(list.del_str(2), -2);
   EXPECT_EQ(messages.take(), 8093);
   EXPECT_EQ(std::pair(list.size(), list.tot_size()), std::pair(2ul, 4ul));
-  StringArrIter next(list);
-  for (const String *itemset : std::initializer_list<String *>{&a, &b, nullptr}) EXPECT_EQ(next(), itemset);
+  StringArr swapped = list;
+  swapped.swap(0, 3);
+  StringArrIter next(swapped);
+  for (const String *itemset : std::initializer_list<String *>{&b, &a, nullptr}) EXPECT_EQ(next(), itemset);
 
   list.sort(str_cmp);
   list.fillInStringIDs();

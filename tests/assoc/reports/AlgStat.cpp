@@ -65,6 +65,9 @@ TEST(WorkingMem, ShowsWhatStaysOnlyOnce) {
               ElementsAre("ItemHash : 2K", "HashTree: 0K", "FlatTax: 0K", "AgrioriGen: 0K", "DbStat: 0K",
                           "Total: 2K", "Free: -1K"));
   EXPECT_EQ(traced([&] { memory.display(); }).size(), 6u);
+
+  memory = {.namesMem = 1024, .taxonomyMem = 3000};
+  EXPECT_THAT(traced([&] { memory.display(); }), testing::IsSupersetOf({"Taxonomy: 2K", "NumName : 1K"}));
 }
 
 TEST(RealTime, CarriesAndBorrows) {

@@ -34,14 +34,14 @@ TEST(Numerics, BisectionTakesTheEndsInAnyOrderAndTellsOfWrongOnes) {
   EXPECT_EQ(lo, 2);
 }
 
-TEST(Numerics, ChiSquare) {
+TEST(Numerics, ChiSquareTellsCorrelatedProperties) {
   EXPECT_EQ(Stat::ChiSquare(100, 0, 0, 40), 0);
   EXPECT_DOUBLE_EQ(Stat::ChiSquare(100, 35, 50, 50), 16);
   EXPECT_TRUE(Stat::correlated(16));
   EXPECT_FALSE(Stat::correlated(6.63));
 }
 
-TEST(Numerics, BinomialCoefficientsAndTails) {
+TEST(Numerics, BinomialCoefficientsAndTailsAreNearTheExactOnes) {
   EXPECT_DOUBLE_EQ(Choose::normal(10, 3), 120);
   EXPECT_NEAR(Choose::Log(10, 3), std::log(120), 1e-12);
   EXPECT_NEAR(Choose::stirling(100, 30), Choose::Log(100, 30), 0.005);

@@ -230,7 +230,8 @@ TEST(Apriori, NegativeItemsetsAreMuchRarerThanTheirPartsPromise) {
     shop.prepare(options);
     const Found found = mine(shop);
     EXPECT_THAT(found.rules, IsEmpty());
-    // 21 * 20 / 51 = 8 are expected with 1 and 4, 20 * 10 / 51 = 3 with 2 and 5, 21 * 10 / 51 = 4 of the triple.
+    // 21 * 20 / 51 = 8 are expected with 1 and 4, 20 * 10 / 51 = 3 with 2 and 5, 21 * 10 / 51 = 4 of the
+    // triple.
     EXPECT_EQ(found.itemsets.at(bit(1) | bit(4)), 0);
     EXPECT_FALSE(found.itemsets.contains(bit(2) | bit(5)));
     EXPECT_EQ(found.itemsets.at(bit(1) | bit(2) | bit(3)), 0);
