@@ -36,15 +36,15 @@ struct Close {
   // SQLite waits for statements that still live.
   void operator()(sqlite3 *database) const { sqlite3_close_v2(database); }
 };
-using Connection = std::unique_ptr<sqlite3, Close>;
+using OpenFile = std::unique_ptr<sqlite3, Close>;
 
 // One thread at a time uses a connection: SQLite need not lock it.
-Connection openFile(const std::string &path, bool create) {
+OpenFile openFile(const std::string &path, bool create) {
   if (path.empty()) throw DatabaseError("08001", "The database has no name.");
   sqlite3 *opened = nullptr;
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (create ? SQLITE_OPEN_CREATE : 0);
   const int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
-  Connection database(opened);
+  OpenFile database(opened);
   sqlite3_busy_timeout(opened, lockWait);
   // Reading the schema tells whether the file is a database at all.
   if (code || sqlite3_exec(opened, "SELECT 1 FROM sqlite_schema", nullptr, nullptr, nullptr)) {
@@ -61,7 +61,7 @@ struct Database::State {
       : schema(userSchema()), database(openFile(path, create)), kept(database.get()) {}
 
   const std::string schema;  // SQLite keeps a pointer to it
-  Connection database;
+  OpenFile database;
   KeptResults kept;
 };
 

@@ -1,5 +1,6 @@
 #include "catalog.h"
 
+#include "columntype.h"
 #include "database.h"
 #include "schemacolumns.h"
 
@@ -10,8 +11,8 @@ namespace {
 // Both catalogs tell the same under different names, and each has the columns of all editions that use it.
 // What they tell ...
 constexpr const char *columns = R"(
-    SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema, codePage, 0,
-           iif(codePage = 0 AND colType IN ('CHAR', 'VARCHAR', 'LONGVAR'), 'B', '')
+    SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema,
+           codePage, 0, iif(codePage = 0 AND colType IN ('CHAR', 'VARCHAR', 'LONGVAR'), 'B', '')
     FROM hrx_columns)";
 // The first column stands for its table.
 constexpr const char *tables = "SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)";
@@ -20,14 +21,16 @@ constexpr const char *fromTables = " FROM hrx_columns WHERE position = 0";
 constexpr const char *indexes = R"(
     SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
            (SELECT count(*) FROM pragma_index_info(i.name, t.creator)),
-           CASE WHEN i.origin = 'pk' OR i.name = 'PK_' || t.tableName THEN 'P' WHEN i."unique" THEN 'U' ELSE 'D' END,
+           CASE WHEN i.origin = 'pk' OR i.name = 'PK_' || t.tableName THEN 'P'
+                WHEN i."unique" THEN 'U' ELSE 'D' END,
            (SELECT group_concat(iif("desc", '-', '+') || name, '')
             FROM pragma_index_xinfo(i.name, t.creator) WHERE key),
            -1, 'REG', -1, 0, 'Y', '', ''
     FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0)";
 // These two are joined with the indexes. The limit makes SQLite read them once, and not anew for each row.
 constexpr const char *keys = R"(
-    SELECT t.creator, replace(i.name, 'sqlite_autoindex_', 'SQL_'), k.name, k.seqno + 1, iif(k."desc", 'D', 'A')
+    SELECT t.creator, replace(i.name, 'sqlite_autoindex_', 'SQL_'), k.name, k.seqno + 1,
+           iif(k."desc", 'D', 'A')
     FROM hrx_columns t CROSS JOIN pragma_index_list(t.tableName, t.creator) i
          CROSS JOIN pragma_index_xinfo(i.name, t.creator) k
     WHERE t.position = 0 AND k.key LIMIT -1)";
@@ -85,8 +88,8 @@ void attachCatalog(sqlite3 *database) {
   for (const CatalogTable &table : catalogTables) {
     script += "CREATE VIEW " + table.name + "(" + table.columns + ") AS " + table.query + ";";
   }
-  // SQLite declares the tables below the catalog when they are first read, which would look like a change of the
-  // schema to whoever watches the reader's statement.
+  // SQLite declares the tables below the catalog when they are first read, which would look like a change of
+  // the schema to whoever watches the reader's statement.
   script += "SELECT * FROM SYSVYK.SYSINDEXES WHERE TBNAME = '';";
   if (sqlite3_exec(database, script.c_str(), nullptr, nullptr, nullptr)) {
     throw DatabaseError("58004", sqlite3_errmsg(database));

@@ -1,8 +1,8 @@
-// The types of HRX, and the names under which tables of other SQLite tools declare the same.
+#include "columntype.h"
+
 #include <algorithm>
 #include <charconv>
 
-#include "catalog.h"
 #include "dialect.h"
 #include "hrxcli.h"
 

@@ -2,13 +2,12 @@
 
 #include <strings.h>
 
-#include <algorithm>
 #include <new>
 #include <optional>
 
-#include "catalog.h"
+#include "columntype.h"
 #include "compiled.h"
-#include "database.h"
+#include "errors.h"
 #include "hrxcli.h"
 #include "valuetypes.h"
 
@@ -40,7 +39,8 @@ constexpr const char *tablesQuery = R"(
     WHERE schema NOT IN ('SYSVYK', 'SYSCAT') AND type <> 'shadow' AND name NOT LIKE 'sqlite\_%' ESCAPE '\')";
 // Position to Nulls, and the declared type, of the columns of one table.
 constexpr const char *columnsQuery = R"(
-    SELECT cid, name, iif("notnull" OR pk, 'N', 'Y'), type FROM pragma_table_xinfo(?1, ?2) WHERE hidden <> 1)";
+    SELECT cid, name, iif("notnull" OR pk, 'N', 'Y'), type
+    FROM pragma_table_xinfo(?1, ?2) WHERE hidden <> 1)";
 constexpr int declaredType = 3;
 
 constexpr int utf8 = 1208;
@@ -144,24 +144,16 @@ private:
 
 // ---- The functions through which SQLite reads a virtual table -------------------------------------------
 
-// Nothing may be thrown through SQLite; all that is thrown here is a lack of memory.
-template <class Action>
-int guarded(Action action) {
-  try {
-    return action();
-  } catch (const std::bad_alloc &) {
-    return SQLITE_NOMEM;
-  }
-}
-
 int connect(sqlite3 *database, void *, int, const char *const *, sqlite3_vtab **table, char **) {
   sqlite3_vtab_config(database, SQLITE_VTAB_INNOCUOUS);
   const int code = sqlite3_declare_vtab(database, declaration);
   if (code != SQLITE_OK) return code;
-  return guarded([&] {
+  try {
     *table = new SchemaColumns(database);
     return SQLITE_OK;
-  });
+  } catch (const std::bad_alloc &) {
+    return SQLITE_NOMEM;
+  }
 }
 
 int disconnect(sqlite3_vtab *table) {
@@ -187,7 +179,7 @@ int chooseIndex(sqlite3_vtab *, sqlite3_index_info *plan) {
 }
 
 int open(sqlite3_vtab *table, sqlite3_vtab_cursor **cursor) {
-  return guarded([&] {
+  return guarded(table, [&] {
     *cursor = new Cursor(*static_cast<SchemaColumns *>(table));
     return SQLITE_OK;
   });
@@ -211,7 +203,7 @@ int isAtEnd(sqlite3_vtab_cursor *cursor) {
 }
 
 int column(sqlite3_vtab_cursor *cursor, sqlite3_context *call, int number) {
-  return guarded([&] {
+  return guarded(cursor->pVtab, [&] {
     static_cast<Cursor *>(cursor)->answer(call, number);
     return SQLITE_OK;
   });

@@ -7,7 +7,7 @@
 #include <ranges>
 #include <span>
 
-#include "catalog.h"
+#include "columntype.h"
 #include "database.h"
 #include "hrxcli.h"
 
@@ -27,8 +27,8 @@ constexpr struct {
     {"CURRENT TIMESTAMP", "CURRENT_TIMESTAMP"},
 };
 
-// Clauses that tell where and how a table, an index or a table space is stored. There is one place here, and one
-// way: they are read and dropped.
+// Clauses that tell where and how a table, an index or a table space is stored. There is one place here, and
+// one way: they are read and dropped.
 enum class Operand { None, Name, Number, List };
 constexpr struct {
   std::string_view words;
@@ -125,8 +125,8 @@ public:
   std::string run() {
     ivIsDefinition = sees("CREATE") || sees("ALTER");
     ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
-    if (skips("SET CURRENT DEGREE ="))
-      return std::string(doNothing);  // there is but one degree of parallelism
+    // There is but one degree of parallelism.
+    if (skips("SET CURRENT DEGREE =")) return std::string(doNothing);
     if (skips("COMMENT ON TABLE")) {
       comment();
     } else if (sees("CREATE TABLE")) {

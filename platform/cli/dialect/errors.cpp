@@ -55,8 +55,8 @@ std::string stateOf(int code, std::string_view text) {
   return (code & 0xff) == SQLITE_ERROR ? "42601" : "HY000";
 }
 
-// SQLite keeps only the text of a function's error; this is the state that goes with it. It has no destructor:
-// registering one for a thread needs memory, and ends the process without it.
+// SQLite keeps only the text of a function's error; this is the state that goes with it. It has no
+// destructor: registering one for a thread needs memory, and ends the process without it.
 struct FunctionError {
   char sqlState[6] = "";  // empty: none
   size_t textHash = 0;

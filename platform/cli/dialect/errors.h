@@ -2,6 +2,8 @@
 // our own functions carried whole through a running statement.
 #pragma once
 
+#include <new>
+
 #include "database.h"
 
 namespace hrx {
@@ -13,5 +15,16 @@ DatabaseError failureOf(sqlite3 *database);
 void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept;
 // The same for a virtual table, which returns the result to SQLite.
 int endWithError(sqlite3_vtab *table, const DatabaseError &error) noexcept;
+
+// Nothing may be thrown through SQLite: returns the code of the work of a virtual table, or of its failure.
+int guarded(sqlite3_vtab *table, const auto &work) {
+  try {
+    return work();
+  } catch (const DatabaseError &error) {
+    return endWithError(table, error);
+  } catch (const std::bad_alloc &) {
+    return SQLITE_NOMEM;
+  }
+}
 
 }  // namespace hrx

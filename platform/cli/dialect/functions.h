@@ -8,7 +8,7 @@ namespace hrx {
 void defineFunction(sqlite3 *database, const std::string &name, int argumentCount,
                     Database::Function function);
 
-// DAYS and MIDNIGHT_SECONDS.
+// Those of HRX: the parts of dates and times, and conversions such as FLOAT and DIGITS.
 void defineServerFunctions(sqlite3 *database);
 
 // A value that SQLite lends, as a value of our own.

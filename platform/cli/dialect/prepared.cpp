@@ -28,8 +28,8 @@ bool Prepared::step() {
     reset();
     return false;
   }
-  const DatabaseError error =
-      failureOf(sqlite3_db_handle(handle()));  // a reset may end with an error of its own
+  // The reset may end with an error of its own.
+  const DatabaseError error = failureOf(sqlite3_db_handle(handle()));
   reset();
   throw error;
 }

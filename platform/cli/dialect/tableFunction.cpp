@@ -1,5 +1,6 @@
-// A table function is a virtual table of SQLite that needs no CREATE. Its arguments are hidden columns behind the
-// others, which every query has to give a value: SQLite then searches the table once for each row that it is joined to.
+// A table function is a virtual table of SQLite that needs no CREATE. Its arguments are hidden columns behind
+// the others, which every query has to give a value: SQLite then searches the table once for each row that it
+// is joined to.
 #include <optional>
 
 #include "errors.h"
@@ -13,7 +14,8 @@ using Definition = Database::TableFunction;
 
 struct Table : sqlite3_vtab {
   const Definition &definition;
-  // A subquery gets a new cursor for each row, before its old one is closed: the count lasts through a statement.
+  // A subquery gets a new cursor for each row, before its old one is closed: the count lasts through a
+  // statement.
   int cursors = 0;
   Definition::Rows rows = {};  // from the first row until the last cursor is closed
 };
@@ -24,17 +26,6 @@ struct Cursor : sqlite3_vtab_cursor {
 
   Table &table() const { return *static_cast<Table *>(pVtab); }
 };
-
-// Nothing may be thrown through SQLite.
-int guarded(sqlite3_vtab *table, const auto &work) {
-  try {
-    return work();
-  } catch (const DatabaseError &error) {
-    return endWithError(table, error);
-  } catch (const std::bad_alloc &) {
-    return SQLITE_NOMEM;
-  }
-}
 
 int connect(sqlite3 *database, void *definition, int, const char *const *, sqlite3_vtab **made, char **) {
   const auto &function = *static_cast<const Definition *>(definition);
@@ -52,8 +43,8 @@ int connect(sqlite3 *database, void *definition, int, const char *const *, sqlit
   }
 }
 
-// The only good plan is one in which all arguments are known. SQLite asks about others too, for each side of an OR;
-// it takes one of those only when the statement lacks an argument, which the search then refuses.
+// The only good plan is one in which all arguments are known. SQLite asks about others too, for each side of
+// an OR; it takes one of those only when the statement lacks an argument, which the search then refuses.
 int plan(sqlite3_vtab *table, sqlite3_index_info *plan) {
   const Definition &function = static_cast<Table *>(table)->definition;
   for (size_t argument = 0; argument < function.argumentCount; ++argument) {

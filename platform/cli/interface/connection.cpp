@@ -5,6 +5,14 @@
 
 namespace hrx {
 
+namespace {
+
+bool isInUnitOfWork(const Database &database) {
+  return !sqlite3_get_autocommit(database.handle());
+}
+
+}  // namespace
+
 void Connection::attachToCaller() {
   if (isOpen()) throw DatabaseError("08002", "The connection is already in use.");
   if (!Database::ofCaller()) throw DatabaseError("08001", "No caller lends its connection to this thread.");
@@ -25,7 +33,7 @@ void Connection::open(const std::string &path, std::string_view user) {
 }
 
 void Connection::close() {
-  if (ivOwn && !sqlite3_get_autocommit(ivOwn->handle())) {
+  if (ivOwn && isInUnitOfWork(*ivOwn)) {
     throw DatabaseError("25000", "The unit of work is neither committed nor rolled back.");
   }
   ivOwn.reset();
@@ -45,19 +53,19 @@ void Connection::setAutocommit(bool isOn) {
 }
 
 bool Connection::beginWork() {
-  if (ivAutocommit || !sqlite3_get_autocommit(database().handle())) return false;
+  if (ivAutocommit || isInUnitOfWork(database())) return false;
   database().run("BEGIN");
   return true;
 }
 
 void Connection::commit() {
-  if (!sqlite3_get_autocommit(database().handle())) database().run("COMMIT");
+  if (isInUnitOfWork(database())) database().run("COMMIT");
 }
 
 // It goes straight to SQLite: the way back must be open to a routine whose memory has run out.
 void Connection::rollback() {
   sqlite3 *const handle = database().handle();
-  if (!sqlite3_get_autocommit(handle) && sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr))
+  if (isInUnitOfWork(database()) && sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr))
     throw failureOf(handle);
 }
 

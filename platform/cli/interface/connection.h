@@ -23,7 +23,7 @@ public:
   // Without automatic commits a unit of work begins with the first statement that changes something. Reading
   // takes part in none: it would lock other writers out until the next commit.
   void setAutocommit(bool isOn);
-  bool beginWork();
+  bool beginWork();  // true when this call has begun one
   void commit();
   void rollback();
 

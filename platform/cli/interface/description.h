@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "catalog.h"
+#include "columntype.h"
 #include "hrxcli.h"
 #include "prepared.h"
 

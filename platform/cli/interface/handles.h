@@ -41,8 +41,8 @@ private:
 // Adds the exception that is being handled to the diagnostics.
 void addException(Diagnostics &diagnostics) noexcept;
 
-// Runs a call on the object behind the handle. What it throws becomes a diagnostic record: no exception leaves the
-// interface.
+// Runs a call on the object behind the handle. What it throws becomes a diagnostic record: no exception
+// leaves the interface.
 template <class Type, class Call>
 SQLRETURN on(SQLHANDLE handle, Call call) noexcept {
   Type *const object = Handles::all().find<Type>(handle);

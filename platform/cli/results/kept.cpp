@@ -30,8 +30,8 @@ int numberFrom(sqlite3 *database, const std::string &query, const Named &named =
   return code == SQLITE_ROW ? sqlite3_column_int(statement.get(), 0) : 0;
 }
 
-// A virtual table may change without a write. A table of which no column is read comes as the statement spells it:
-// it counts only when it is spelled in full. The functions of date and time know "now".
+// A virtual table may change without a write. A table of which no column is read comes as the statement
+// spells it: it counts only when it is spelled in full. The functions of date and time know "now".
 constexpr const char *isStoredTable =
     "SELECT 1 FROM pragma_table_list WHERE name = ?1 AND schema = ?2 AND type IN ('table', 'view')"
     " AND name NOT LIKE 'sqlite%'";

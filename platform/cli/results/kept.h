@@ -59,8 +59,8 @@ public:
   // A statement with these effects has run.
   void note(const Effects &effects);
 
-  // The state of the data that a statement is about to read; nothing when it may answer otherwise over the same
-  // data.
+  // The state of the data that a statement is about to read; nothing when it may answer otherwise over the
+  // same data.
   struct State {
     uint64_t clock = 0;
     std::map<std::string, int> versions;  // schema -> count of commits by others

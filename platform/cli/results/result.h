@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "catalog.h"
+#include "columntype.h"
 #include "storage.h"
 
 namespace hrx {

@@ -20,8 +20,8 @@ namespace {
 constexpr size_t MiB = 1 << 20;
 constexpr size_t largePage = 2 * MiB;
 
-// Chunks grow with the result: the next one is as large as all before it, within these limits. Small results stay in
-// memory whatever the limit says.
+// Chunks grow with the result: the next one is as large as all before it, within these limits. Small results
+// stay in memory whatever the limit says.
 constexpr size_t smallestChunk = 16 << 10, largestChunk = 2 * largePage;
 constexpr size_t smallestChunkInFile = MiB, largestChunkInFile = 64 * MiB;
 
@@ -77,8 +77,8 @@ void Storage::addChunk(size_t size) {
   ivTotal += ivFree;
 }
 
-// Large chunks lie in large pages: to touch ten thousands of small ones for the first time takes longer than to fill
-// them.
+// Large chunks lie in large pages: to touch thousands of small ones for the first time takes longer than to
+// fill them.
 Storage::Chunk Storage::chunkInMemory(size_t size) {
   const bool isLarge = size >= largePage;
   if (isLarge) size = roundedUp(size, largePage);

@@ -1,6 +1,7 @@
+#include "columntype.h"
+
 #include <gtest/gtest.h>
 
-#include "catalog.h"
 #include "hrxcli.h"
 
 namespace {

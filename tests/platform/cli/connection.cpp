@@ -39,7 +39,8 @@ TEST_F(ConnectionTest, TellsProductReleaseAndUser) {
   EXPECT_EQ(informationOf(client, SQL_USER_NAME, 31), user.substr(0, 30));
 }
 
-// The work of a routine on its caller's connection is the caller's to end; on its own connection it must be ended.
+// The work of a routine on its caller's connection is the caller's to end; on its own connection it must be
+// ended.
 TEST_F(ConnectionTest, LeavesTheCallersWorkOpen) {
   {
     Client routine;

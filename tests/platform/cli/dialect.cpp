@@ -23,11 +23,10 @@ TEST(Dialect, RunsTheStatementsOfTheExtender) {
   Database database(":memory:", true);
   const std::string schema = "\"" + database.schema() + "\".";
   for (const char *table : {
-           "T (ID VARCHAR(20) NOT NULL PRIMARY KEY, AGE INTEGER, BIRTH DATE, T1 TIME, NAME CHAR(10),"
-           " MODEL DM_CLUSTERINGMODEL, TASK DM_CLUSTASK)",
+           "T (ID VARCHAR(20) NOT NULL PRIMARY KEY, AGE INTEGER, BIRTH DATE, T1 TIME, NAME CHAR(10), MODEL "
+           "DM_CLUSTERINGMODEL, TASK DM_CLUSTASK)",
            "E (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, PROCNAME "
-           "VARCHAR(100),"
-           " COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))",
+           "VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))",
            "P (CALLID CHAR(19) FOR BIT DATA, KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), CANCELREQUEST "
            "INTEGER)",
        }) {
@@ -166,10 +165,9 @@ TEST(Dialect, ComparesTextsWithoutTrailingBlanks) {
 TEST(Dialect, GivesADefaultOfTheColumnsTypeWhenNoneIsNamed) {
   Database database(":memory:", true);
   database.run(
-      "CREATE TABLE T (ID INTEGER, A INTEGER NOT NULL WITH DEFAULT, B CHAR(3) WITH DEFAULT NOT NULL,"
-      " N INTEGER DEFAULT NULL, C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY "
-      "(ID), CHECK (A IN (0, "
-      "1)))");
+      "CREATE TABLE T (ID INTEGER, A INTEGER NOT NULL WITH DEFAULT, B CHAR(3) WITH DEFAULT NOT NULL, N "
+      "INTEGER DEFAULT NULL, C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY "
+      "(ID), CHECK (A IN (0, 1)))");
   database.run("INSERT INTO T (ID) VALUES (1)");
   EXPECT_EQ(answerOf(database, "SELECT A, B || '.', N, C, D FROM T"), "0|.||1.5|0 bytes");
 }

@@ -10,14 +10,18 @@ class KeptResultsTest : public RoutineTest {
 protected:
   KeptResultsTest() {
     hrx::Database(folder / "other.db", true).run("CREATE TABLE FAR (A INTEGER)");
-    for (const std::string &statement :
-         {std::string("CREATE TABLE T (A INTEGER, PARENT INTEGER REFERENCES P (ID) ON DELETE CASCADE)"),
-          std::string("CREATE TABLE P (ID INTEGER PRIMARY KEY)"), std::string("CREATE TABLE LOG (A INTEGER)"),
-          std::string("CREATE TRIGGER ONLOG AFTER INSERT ON LOG BEGIN UPDATE T SET A = 0; END"),
-          std::string("CREATE VIEW V AS SELECT A FROM T"), std::string("PRAGMA foreign_keys = ON"),
-          "ATTACH '" + folder / "other.db" + "' AS S", std::string("INSERT INTO P VALUES (1)"),
-          std::string("INSERT INTO T VALUES (1, 1), (2, NULL)"),
-          std::string("INSERT INTO S.FAR VALUES (1)")}) {
+    database.run("ATTACH '" + folder / "other.db" + "' AS S");
+    for (const char *statement : {
+             "CREATE TABLE T (A INTEGER, PARENT INTEGER REFERENCES P (ID) ON DELETE CASCADE)",
+             "CREATE TABLE P (ID INTEGER PRIMARY KEY)",
+             "CREATE TABLE LOG (A INTEGER)",
+             "CREATE TRIGGER ONLOG AFTER INSERT ON LOG BEGIN UPDATE T SET A = 0; END",
+             "CREATE VIEW V AS SELECT A FROM T",
+             "PRAGMA foreign_keys = ON",
+             "INSERT INTO P VALUES (1)",
+             "INSERT INTO T VALUES (1, 1), (2, NULL)",
+             "INSERT INTO S.FAR VALUES (1)",
+         }) {
       database.run(statement);
     }
   }

@@ -31,22 +31,19 @@ TEST_F(StatementTest, AnswersTheCatalogQueriesOfTheExtender) {
   EXPECT_EQ(statement.rows(named(
                 " SELECT COUNT(*)  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = 'DATA'  AND   TBCREATOR = '%s' ")),
             Rows{"5"});
-  EXPECT_EQ(statement.rows(named(
-                " SELECT NAME,COLNO  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = 'MODELS'  AND   TBCREATOR = '%s'"
-                "  ORDER BY COLNO FOR FETCH ONLY")),
+  EXPECT_EQ(statement.rows(named(R"(
+      SELECT NAME,COLNO FROM SYSVYK.SYSCOLUMNS WHERE TBNAME = 'MODELS' AND TBCREATOR = '%s'
+      ORDER BY COLNO FOR FETCH ONLY)")),
             (Rows{"ID|0", "MODEL|1"}));
-  EXPECT_EQ(
-      statement.rows(named(
-          " SELECT COLTYPE        ,NULLS        ,LENGTH        ,SCALE        ,TYPENAME        ,TYPESCHEMA"
-          "  FROM SYSVYK.SYSCOLUMNS  WHERE TBCREATOR = '%s'  AND   TBNAME    = 'DATA'  AND   NAME      = "
-          "'CODE'"
-          "  AND   COLTYPE  <> 'DISTINCT'  UNION       SELECT T.SOURCETYPE        ,C.NULLS        ,T.LENGTH"
-          "        ,T.SCALE        ,T.NAME        ,T.SCHEMA  FROM  SYSVYK.SYSCOLUMNS C       "
-          ",SYSVYK.SYSDATATYPES T"
-          "  WHERE T.NAME   = C.TYPENAME  AND   T.SCHEMA = C.TYPESCHEMA  AND   C.TBCREATOR = '%s'"
-          "  AND   C.TBNAME    = 'DATA'  AND   C.NAME      = 'CODE'  AND   C.COLTYPE   = 'DISTINCT' FOR "
-          "FETCH ONLY ")),
-      Rows{"CHAR|Y|4|0|CHARACTER|SYSVYK"});
+  EXPECT_EQ(statement.rows(named(R"(
+      SELECT COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA FROM SYSVYK.SYSCOLUMNS
+      WHERE TBCREATOR = '%s' AND TBNAME = 'DATA' AND NAME = 'CODE' AND COLTYPE <> 'DISTINCT'
+      UNION
+      SELECT T.SOURCETYPE, C.NULLS, T.LENGTH, T.SCALE, T.NAME, T.SCHEMA
+      FROM SYSVYK.SYSCOLUMNS C, SYSVYK.SYSDATATYPES T
+      WHERE T.NAME = C.TYPENAME AND T.SCHEMA = C.TYPESCHEMA AND C.TBCREATOR = '%s' AND C.TBNAME = 'DATA'
+        AND C.NAME = 'CODE' AND C.COLTYPE = 'DISTINCT' FOR FETCH ONLY )")),
+            Rows{"CHAR|Y|4|0|CHARACTER|SYSVYK"});
 }
 
 TEST_F(StatementTest, ReadsTheMiningData) {
