@@ -13,23 +13,23 @@
 #include "Apriori.h"
 #include "KernelTrace.h"
 #include "QRVUTempFile.h"
-#include "database.h"
 #include "qrvAssocBuild.h"
+#include "scratchDatabase.h"
 
 using namespace assoc;
 
 namespace {
 
 // A database with a table T of baskets, and the task that mines it.
-class Baskets {
-public:
+struct Baskets : ScratchDatabase {
   Baskets(const char *options, int maxRuleLength) {
     task = format(
         R"(<DataMining><MiningTask trainData="D"><MiningData name="D" tableName="T">)"
         R"(<Column name="TID" alias="TID"/><Column name="ITEM" alias="ITEM"/></MiningData>)"
         R"(<MiningSettings powerOptions="%s"><LogicalDataSpec><MiningField name="TID" type="categorical"/>)"
         R"(<MiningField name="ITEM" type="categorical"/></LogicalDataSpec>)"
-        R"(<RuleSettings minConfidence="60" maxRuleLength="%d"/><FieldUsageEntry field="TID" usageType="group"/>)"
+        R"(<RuleSettings minConfidence="60" maxRuleLength="%d"/>)"
+        R"(<FieldUsageEntry field="TID" usageType="group"/>)"
         R"(<FieldUsageEntry field="ITEM" usageType="item"/></MiningSettings></MiningTask></DataMining>)",
         options, maxRuleLength);
     database.run("CREATE TABLE T (TID VARCHAR(40), ITEM VARCHAR(40))");
@@ -47,8 +47,6 @@ public:
     database.run("COMMIT");
   }
 
-  const QRVUTempFile file{"", "baskets"};
-  hrx::Database database{file.path(), true};
   std::string task;
 };
 
@@ -122,9 +120,9 @@ void call(benchmark::State &state, Case data) {
   const std::string server = std::filesystem::read_symlink("/proc/self/exe").replace_filename("hrx");
   double all = 0, bare = 0;
   for (auto _ : state) {
-    const auto select = costOf("sqlite3", baskets.file.path(), "SELECT TID, ITEM FROM T ORDER BY TID;");
+    const auto select = costOf("sqlite3", baskets.path, "SELECT TID, ITEM FROM T ORDER BY TID;");
     const auto build =
-        costOf(server, baskets.file.path(),
+        costOf(server, baskets.path,
                "CALL qrv_spbuildRuleModel('" + baskets.task + "', NULL, 'MODELS', 'MODEL', 'ID', 'm');");
     if (!select || !build) return state.SkipWithError("sqlite3 or hrx has failed");
     state.SetIterationTime(build->seconds);

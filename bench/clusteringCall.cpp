@@ -4,7 +4,7 @@
 
 #include "compare.h"
 #include "mixed.h"
-#include "routineCaller.h"
+#include "server.h"
 
 namespace {
 
@@ -24,11 +24,9 @@ void scan(sqlite3 *database) {
 void buildClusModel(benchmark::State &state) {
   MixedTable table(1000000);
   table.database.run("CREATE TABLE SEGMENTS (ID VARCHAR(20), MODEL DM_CLUSTERINGMODEL)");
-  const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-  const std::vector<hrx::Routine> routines = hrx::readRoutines(folder / "routines.txt");
-  hrx::RoutineCaller caller(table.database, folder, [](const std::string &, const std::string &) {});
-  const auto call = [&](const char *name, const std::vector<hrx::Value> &arguments) {
-    return caller.call(*std::ranges::find(routines, name, &hrx::Routine::name), arguments);
+  Server server(table.database);
+  const auto valueOf = [&](const char *method, const std::vector<hrx::Value> &arguments) {
+    return server.call(method, arguments).front();
   };
 
   std::string columns;
@@ -36,16 +34,16 @@ void buildClusModel(benchmark::State &state) {
     columns +=
         "<Column name='X" + number + "' sqlType='DOUBLE'/><Column name='C" + number + "' sqlType='VARCHAR'/>";
   const hrx::Value null;
-  const hrx::Value data = call("udf_setColumns", {call("udf_defMiningData", {null, "MIXED"})[0], columns})[0];
-  const hrx::Value settings = call("udf_clusUseDataSpec", {null, call("udf_genLogDataSpec", {data})[0]})[0];
+  const hrx::Value data = valueOf("udf_setColumns", {valueOf("udf_defMiningData", {null, "MIXED"}), columns});
+  const hrx::Value settings = valueOf("udf_clusUseDataSpec", {null, valueOf("udf_genLogDataSpec", {data})});
   const hrx::Value task =
-      call("udf_defClusTask", {null, data, call("udf_setMaxNOClus", {settings, 8})[0]})[0];
+      valueOf("udf_defClusTask", {null, data, valueOf("udf_setMaxNOClus", {settings, 8})});
 
   std::vector<double> callTimes, scanTimes, ratios;
   for (auto _ : state) {
     table.database.run("UPDATE MIXED SET X1 = X1 WHERE ROWID = 1");  // so that the server has kept no rows
     callTimes.push_back(processorSeconds([&] {
-      call("qrv_spbuildClusModel", {task, null, "SEGMENTS", "MODEL", "ID", "mixed"});
+      server.call("qrv_spbuildClusModel", {task, null, "SEGMENTS", "MODEL", "ID", "mixed"});
     }));
     scanTimes.push_back(processorSeconds([&] { scan(table.database.handle()); }));
     ratios.push_back(callTimes.back() / scanTimes.back());

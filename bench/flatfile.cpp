@@ -1,6 +1,6 @@
-// Reads a flat file of 1,000,000 lines with 8 numbers beside a bare loop with fread and from_chars, which it should
-// not take more than 3 times as long as. A second pass from the look-aside buffer should cost at most a third of
-// the first.
+// Reads a flat file of 1,000,000 lines with 8 numbers beside a bare loop with fread and from_chars, which it
+// should not take more than 3 times as long as. A second pass from the look-aside buffer should cost at most
+// a third of the first.
 #include <charconv>
 #include <random>
 #include <sstream>

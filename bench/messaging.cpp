@@ -2,30 +2,24 @@
 // report is one row, plus a look for cancel requests, which finds nothing to change. Raising a message is
 // measured without an error table.
 #include <benchmark/benchmark.h>
-#include <unistd.h>
-
-#include <cstdlib>
-#include <filesystem>
 
 #include "QRVHRXDatabaseDescr.h"
 #include "QRVMsg.h"
-#include "database.h"
+#include "scratchDatabase.h"
 
 namespace {
 
-constexpr char table[] =
-    "CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER, "
-    "KERNELPHASE "
-    "VARCHAR(500), "
-    "KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER, QUALITYMEASURE "
-    "VARCHAR(500), "
-    "QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER, MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER)";
+constexpr char table[] = R"(
+    CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER,
+      KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER,
+      QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER,
+      MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER))";
 
 // A new database that is lent to this thread as the connection of its caller.
 class Call : public QRVHRXDatabaseDescr {
 public:
   Call() {
-    ivDatabase.run(table);
+    database().run(table);
     SQLAllocEnv(&ivHenv);
     SQLAllocConnect(ivHenv, &ivHdbc);
     SQLConnect(ivHdbc, nullptr, 0, nullptr, 0, nullptr, 0);
@@ -38,14 +32,12 @@ public:
     SQLDisconnect(ivHdbc);
     SQLFreeConnect(ivHdbc);
     SQLFreeEnv(ivHenv);
-    std::filesystem::remove(ivPath);
   }
-  hrx::Database &database() { return ivDatabase; }
+  hrx::Database &database() { return ivScratch.database; }
 
 private:
-  const std::string ivPath = "/tmp/bench_messaging." + std::to_string(getpid());
-  hrx::Database ivDatabase{ivPath, true};
-  hrx::Database::Loan ivLoan{ivDatabase};
+  ScratchDatabase ivScratch;
+  hrx::Database::Loan ivLoan{ivScratch.database};
 };
 
 void bareRow(benchmark::State &state) {
@@ -54,8 +46,8 @@ void bareRow(benchmark::State &state) {
   sqlite3_stmt *insert = nullptr;
   sqlite3_prepare_v2(
       database,
-      "INSERT INTO PROGRESS VALUES (NULL, 'DM_buildClusModel', 3052, 'Building clusters', NULL, 1, 0.5, "
-      "0, 'Unknown Quality Measure', 0.0, '2026-01-01-00.00.00', 0, 'Unknown Progress Message', NULL)",
+      "INSERT INTO PROGRESS VALUES (NULL, 'DM_buildClusModel', 3052, 'Building clusters', NULL, 1, 0.5, 0, "
+      "'Unknown Quality Measure', 0.0, '2026-01-01-00.00.00', 0, 'Unknown Progress Message', NULL)",
       -1, &insert, nullptr);
   for (auto _ : state) {
     sqlite3_exec(database, "BEGIN", nullptr, nullptr, nullptr);

@@ -1,6 +1,6 @@
 // A new database with the table MIXED, which is the same on every machine: five numbers X1 to X5 and five
-// categories C1 to C5 from eight hidden groups, and a CLASS that depends on five of them and is wrong for every
-// tenth row. The first row is 20.68, 79.678, 77.844, 73.196, 43.202, c1, c1, c5, c3, c0, no.
+// categories C1 to C5 from eight hidden groups, and a CLASS that depends on five of them and is wrong for
+// every tenth row. The first row is 20.68, 79.678, 77.844, 73.196, 43.202, c1, c1, c5, c3, c0, no.
 #pragma once
 
 #include <sqlite3.h>
@@ -8,7 +8,7 @@
 #include <array>
 #include <random>
 
-#include "tableOfNumbers.h"
+#include "scratchDatabase.h"
 
 struct MixedRow {
   std::array<double, 5> x;
@@ -30,7 +30,7 @@ struct MixedRow {
   }
 };
 
-struct MixedTable {
+struct MixedTable : ScratchDatabase {
   explicit MixedTable(long rows) {
     database.run(
         "CREATE TABLE MIXED (X1 DOUBLE, X2 DOUBLE, X3 DOUBLE, X4 DOUBLE, X5 DOUBLE, C1 VARCHAR(40),"
@@ -54,8 +54,4 @@ struct MixedTable {
     sqlite3_finalize(insert);
     database.run("COMMIT");
   }
-  ~MixedTable() { unlink(path.c_str()); }
-
-  const std::string path = TableOfNumbers::newFile();
-  hrx::Database database{path, true};
 };

@@ -60,21 +60,21 @@ void countContinuousNumbers(benchmark::State &state) {
 BENCHMARK(countContinuousNumbers);
 
 template <class Field, class Value>
-void countDiscreteValues(benchmark::State &state, Field field, const std::vector<Value> &values) {
-  field->initDiscrStatistics();
+void countDiscreteValues(benchmark::State &state, Field &&field, const std::vector<Value> &values) {
+  field.initDiscrStatistics();
   for (auto _ : state)
     for (const Value &value : values) {
-      field->setValue(value);
-      field->updateDiscrStatistics();
+      field.setValue(value);
+      field.updateDiscrStatistics();
     }
   state.SetItemsProcessed(state.iterations() * values.size());
 }
 void countDiscreteNumbers(benchmark::State &state) {
-  countDiscreteValues(state, std::make_unique<QRVNumericField>("SIZE"), numbers(100));
+  countDiscreteValues(state, QRVNumericField("SIZE"), numbers(100));
 }
 BENCHMARK(countDiscreteNumbers);
 void countTexts(benchmark::State &state) {
-  countDiscreteValues(state, std::make_unique<QRVCategoricalField>("JOB"), texts(100));
+  countDiscreteValues(state, QRVCategoricalField("JOB"), texts(100));
 }
 BENCHMARK(countTexts);
 

@@ -4,7 +4,7 @@
 
 #include "QRVDataMining.h"
 #include "compare.h"
-#include "routineCaller.h"
+#include "server.h"
 
 namespace {
 
@@ -21,16 +21,13 @@ QRVString fields() {
 }
 
 void method(benchmark::State &state, const std::string &name, std::vector<hrx::Value> arguments) {
-  const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-  const std::vector<hrx::Routine> routines = hrx::readRoutines(folder / "routines.txt");
-  const auto routine = std::ranges::find(routines, name, &hrx::Routine::name);
   hrx::Database database(":memory:", true);
-  hrx::RoutineCaller caller(database, folder, [](const std::string &, const std::string &) {});
+  Server server(database);
 
   const QRVString text = fields();
   arguments.insert(arguments.begin(), std::string(text.view()));
   compare(
-      state, [&] { benchmark::DoNotOptimize(caller.call(*routine, arguments)); },
+      state, [&] { benchmark::DoNotOptimize(server.call(name, arguments)); },
       [&] {
         QRVDataMining document;
         QRVString written;
