@@ -1,6 +1,7 @@
 #include "QRVDBLobHandler.h"
 
 #include "messaging/messaging.h"
+#include "messaging/reportTables.h"
 
 namespace {
 
@@ -12,10 +13,7 @@ protected:
     database.run(
         "CREATE TABLE MODELS (ID DECIMAL(5, 2), MODEL DM_CLUSTERINGMODEL, PLAIN BLOB, TASK CLOB,"
         " CHECK (MODEL <> x'BAD0'))");
-    database.run(
-        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5),"
-        " EXCID INTEGER, PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP,"
-        " MESSAGE VARCHAR(1000))");
+    database.run(createErrorTable);
     EXPECT_TRUE(caller.DbConnect());
   }
   ~QRVDBLobHandlerTest() override { caller.DbTerminate(); }

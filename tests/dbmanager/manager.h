@@ -7,6 +7,7 @@
 #include "QRVPDbManager.h"
 #include "QRVTrace.h"
 #include "messaging/messaging.h"
+#include "messaging/reportTables.h"
 
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -82,9 +83,7 @@ protected:
   }
   // From here on each message commits, with its row of an error table.
   void reportIntoErrorTable() {
-    database.run(
-        "CREATE TABLE ERRORS (CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER,"
-        " PROCNAME VARCHAR(100), COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000))");
+    database.run(createErrorTable);
     ASSERT_EQ(start({.errorTable = "ERRORS", .connection = &connection}), 0);
   }
   // Until the next rollback.

@@ -45,6 +45,23 @@ TEST_F(MiningTaskTest, ARunTellsItsFailureAndReportsItIntoTheTableOfTheTask) {
   EXPECT_THAT(rows("SELECT EXCID, RC, PROCNAME FROM ERRORS"), ElementsAre("2320|E|DM_test"));
 }
 
+TEST_F(MiningTaskTest, ARunDoesNotBeginWithoutTheTablesThatItNames) {
+  const struct {
+    std::string attribute, step;
+    int32_t message;
+  } cases[] = {{"errorTable", "error object", 2750}, {"progressTable", "progress indicator", 2760}};
+  for (const auto &[attribute, step, message] : cases) {
+    short rc = 0;
+    QRVDMClusTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208",
+                       "<MiningTask><TaskControl " + attribute + "='NOWHERE'/></MiningTask>");
+    task.setDBInfo(connection);
+    const TraceFile trace(folder);
+    EXPECT_LT(task.run(), 0);
+    EXPECT_EQ(task.getErrorMsgId(), message);
+    EXPECT_THAT(trace.text(), testing::HasSubstr("could not initialize the " + step + "..."));
+  }
+}
+
 TEST_F(MiningTaskTest, ATaskOfNoKindHasSettingsButNoEngine) {
   short rc = 0;
   QRVDMMiningTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", document);

@@ -1,6 +1,7 @@
 // A process in which the XML library cannot be started.
 #include <xercesc/util/PlatformUtils.hpp>
 
+#include "QRVDMValue.h"
 #include "QRVDOMDocument.h"
 #include "messaging/raised.h"
 
@@ -19,4 +20,13 @@ TEST_F(UnstartableLibrary, FailsEachParseWithItsReason) {
     EXPECT_THAT(raised(), testing::ElementsAre(2496));
     EXPECT_THAT(raisedTexts, testing::HasSubstr("transcoding service"));
   }
+}
+
+TEST_F(UnstartableLibrary, IsNotTakenForAValueThatIsMalformed) {
+  setenv("QRV_JW_ERRORFILE", "NONE", true);
+  short rc = 0;
+  QRVDMValue value(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "1208", "<DataMining/>");
+  EXPECT_EQ(value.parse(), -2);
+  EXPECT_EQ(value.getErrorMsgId(), 1181);
+  unsetenv("QRV_JW_ERRORFILE");
 }
