@@ -1,13 +1,12 @@
 #include "QRVBuffer.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
 
-#include "QRVMsg.h"
-#include "QRVNumber.h"
+#include "QRVDMessages.h"
+#include "QRVTextValue.h"
 
 namespace {
 
@@ -16,11 +15,9 @@ void refuse(const QRVString &word, const char *expected, short severity = QRV_ER
 }
 
 template <class Number>
-std::optional<Number> asNumber(const QRVString &word) {
-  const char *end = word.c_str() + word.length();
-  Number number = 0;
-  const auto [rest, error] = std::from_chars(word.c_str(), end, number);
-  if (error == std::errc() && rest == end && std::isfinite(number)) return number;
+std::optional<Number> asNumber(const QRVString &word, std::optional<Number> read(std::string_view)) {
+  const std::optional<Number> number = read(word.view());
+  if (number && std::isfinite(*number)) return number;
   refuse(word, "number");
   return std::nullopt;
 }
@@ -65,11 +62,11 @@ std::optional<size_t> QRVBuffer::checkTokens(std::span<const char *const> keywor
 }
 
 std::optional<long> QRVBuffer::readInteger() {
-  return asNumber<long>(readToken());
+  return asNumber(readToken(), stringToInteger);
 }
 
 std::optional<double> QRVBuffer::readReal() {
-  return asNumber<double>(readToken());
+  return asNumber(readToken(), stringToReal);
 }
 
 void QRVBuffer::extend(size_t lineSize) {
@@ -80,7 +77,7 @@ void QRVBuffer::extend(size_t lineSize) {
 
 std::optional<QRVString> QRVBuffer::getWholeLine(bool trimTrailingBlanks) {
   if (!ivStream.good()) {
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2006);
+    qrvWarn(2006);
     return std::nullopt;
   }
   QRVString line;

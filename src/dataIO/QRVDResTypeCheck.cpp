@@ -1,6 +1,5 @@
 #include "QRVDResTypeCheck.h"
 
-#include <algorithm>
 #include <istream>
 
 #include "QRVNumber.h"
@@ -9,10 +8,6 @@ namespace {
 
 constexpr std::string_view cvTypeKeyword = "QRV-RESULT-TYPE";
 constexpr std::string_view cvRegressionHeader = "STAT Statistic result,string,STAT Linear regression result";
-
-std::string_view skipWhiteSpace(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
-}
 
 }  // namespace
 
@@ -23,12 +18,12 @@ QRVDResTypeCheck::QRVDResTypeCheck(std::istream &in) {
 }
 
 void QRVDResTypeCheck::checkType(std::string_view text) {
-  text = skipWhiteSpace(text);
+  text = qrvSkipWhiteSpace(text);
   if (text.starts_with(cvRegressionHeader)) {
     ivFamily = LINEAR_REGRESSION;
   } else if (text.starts_with(cvTypeKeyword)) {
     int isAll;
-    const int32_t type = qrvStringToInteger(skipWhiteSpace(text.substr(cvTypeKeyword.size())), isAll);
+    const int32_t type = qrvStringToInteger(text.substr(cvTypeKeyword.size()), isAll);
     ivFamily = convertV6APItag(static_cast<QRV_ResultType>(type));
   } else {
     ivFamily = text.starts_with("<?xml") ? XML_DOCUMENT : NOT_RECOGNISED;

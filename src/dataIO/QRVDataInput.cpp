@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
@@ -163,7 +163,7 @@ std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const
     const auto found = std::ranges::find_if(ivFields, [&](const QRVField *field) {
       return field->getName() == name && std::ranges::find(bound, field) == bound.end();
     });
-    if (found == ivFields.end()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2009, {ivName, name});
+    if (found == ivFields.end()) qrvRefuse(2009, {ivName, name});
     bound.push_back(found == ivFields.end() ? nullptr : *found);
   }
   return bound;
@@ -237,8 +237,7 @@ bool QRVDataSourceInput::skipRecord(long count) {
 }
 
 short QRVDataSourceInput::rewind() {
-  if (ivState != OPEN && ivState != END_OF_DATA)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2049, {ivName});
+  if (ivState != OPEN && ivState != END_OF_DATA) return qrvRefuse(2049, {ivName});
   ivRecordNumber = 0;
   updateComputedFields(QRV_COMPUTE_REWIND);
   return rewind2();

@@ -5,8 +5,9 @@
 //   while (input.getNextRecord()) use(input.getFields());
 //   if (input.getState() != QRVDataInput::END_OF_DATA) ...
 //
-// Data sources (QRVDataSourceInput) make the records: from a table, from a matrix. Filters (QRVInputFilter)
-// lie on top of another input and share its fields. After rewind the same records come in the same order.
+// Data sources (QRVDataSourceInput) make the records: from a table, a file, a pipe or a matrix. Filters
+// (QRVInputFilter) lie on top of another input and share its fields. After rewind the same records come in the
+// same order.
 #pragma once
 
 #include <memory>
@@ -159,8 +160,8 @@ public:
   void close() override;
   State getState() const override { return ivState; }
   long getRecordNumber() const override { return ivRecordNumber; }
-  virtual void needMultiplePasses(bool) {
-  }  // false: nobody will rewind, so a source need not keep its records
+  // False: nobody will rewind, so a source need not keep its records.
+  virtual void needMultiplePasses(bool) {}
 
   // ---- What any source can do to its records; before the open ---------------------------------------------
   // The field has a computation, which may look at all fields before it. It becomes the last one.

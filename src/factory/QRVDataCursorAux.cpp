@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "QRVDMessages.h"
 #include "QRVFlatFileDataCursor.h"
 #include "QRVHRXDataCursorCS.h"
 #include "QRVMatrixDataCursor.h"
@@ -15,7 +16,7 @@ short readFromParameterFile(QRVBuffer &in, const QRVString &name, QRVDataCursorA
   const std::optional<QRVString> path = in.getLine();
   if (!path) return QRV_ERROR;
   std::ifstream file(path->c_str());
-  if (!file) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2087, {*path});
+  if (!file) return qrvRefuse(2087, {*path});
   QRVBuffer section(file);
   const std::optional<long> offset = section.readInteger();
   if (!offset) return QRV_ERROR;

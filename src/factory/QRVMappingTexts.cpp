@@ -6,6 +6,7 @@
 //   taxonomy path          taxonomy-path-fields 2, and twice the number of a level and a name
 //   discretization         boundary-field NAME, interval-flag-field NAME, value-field NAME
 #include "QRVDDiscretization.h"
+#include "QRVDMessages.h"
 #include "QRVDNameMapping.h"
 #include "QRVDTaxonomyPath.h"
 #include "QRVDValueMapping.h"
@@ -54,7 +55,7 @@ public:
     const QRVString name = ivIn.getLine().value_or("");
     Field *found = (ivSource->*kind.find)(name);
     ivIsGood = found != nullptr;
-    if (!found) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, kind.message, {ivSource->getName(), name});
+    if (!found) qrvRefuse(kind.message, {ivSource->getName(), name});
     return found;
   }
 

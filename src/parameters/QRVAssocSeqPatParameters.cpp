@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 #include "QRVSqlName.h"
 #include "QRVTaskSources.h"
@@ -13,21 +14,20 @@ QRVAssocSeqPatParameters::QRVAssocSeqPatParameters(short &rc, const QRVString &t
     : QRVMiningParameters(database) {
   ivKernelKind = QRV_ASSOCIATION_KERNEL;
   ivResultType = QRV_ASSOCIATION_RULES;
-  rc = QRV_ERROR;  // also when memory ends
-  rc = readTask("QRVAssocSeqPatParameters", task);
+  readTask(rc, "QRVAssocSeqPatParameters", task);
 }
 
 short QRVAssocSeqPatParameters::readParameterXML(Task &task) {
   short rc = returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
-  if (!task.settings) return taskError(2613);
+  if (!task.settings) return qrvRefuse(2613);
   if (rc = readItemAndGroup(task); rc < 0) return rc;
   ivDataCursor->setOrderByClause("ORDER BY " + asSQLColumn(ivGroupField->getName()));
   if (ivItemField->getNameMapping()) ivItemNameMappings.push_back({ivItemField->getNameMapping(), 0});
   if (rc = readTaxonomy(task.element.all("LogicalDataSpec").front()); rc < 0) return rc;
 
   const QRVTaskElement rules = task.settings.child("RuleSettings");
-  if (!rules) return taskError(2616);
+  if (!rules) return qrvRefuse(2616);
   rules.number("maxRuleLength", ivMaxRuleLength);
   rules.number("minConfidence", ivMinConfidence);
   rules.number("minSupport", ivMinSupport);
@@ -40,26 +40,24 @@ short QRVAssocSeqPatParameters::readParameterXML(Task &task) {
 
 short QRVAssocSeqPatParameters::readItemAndGroup(const Task &task) {
   struct Role {
-    const char *word;
+    std::string_view word;
     const QRVCategoricalField *&field;
     int32_t twice, numeric, missing;
   };
   const Role rolesWithMessages[] = {{"group", ivGroupField, 2680, 2681, 2682},
                                     {"item", ivItemField, 2683, 2684, 2685}};
 
-  for (const auto &[entry, settings] : task.fieldUsages) {
-    const QRVString word = entry.text("usageType").value_or("system");
+  for (const auto &[entry, settings, word] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
     if (word == "system") continue;
-    const Role *role =
-        std::ranges::find_if(rolesWithMessages, [&](const Role &each) { return word == each.word; });
-    if (role == std::end(rolesWithMessages)) return taskError(2647, {word, name});
-    if (role->field) return taskError(role->twice, {role->field->getDisplayName(), name});
-    if (settings.isNumeric()) return taskError(role->numeric, {name});
+    const Role *role = std::ranges::find(rolesWithMessages, word.view(), &Role::word);
+    if (role == std::end(rolesWithMessages)) return qrvRefuse(2647, {word, name});
+    if (role->field) return qrvRefuse(role->twice, {role->field->getDisplayName(), name});
+    if (settings.isNumeric()) return qrvRefuse(role->numeric, {name});
     role->field = static_cast<const QRVCategoricalField *>(settings.field);
   }
   for (const Role &role : rolesWithMessages)
-    if (!role.field) return taskError(role.missing);
+    if (!role.field) return qrvRefuse(role.missing);
   return 0;
 }
 
@@ -83,16 +81,16 @@ short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSp
   const std::vector<QRVTaskElement> taxonomies = logicalDataSpec.all("Taxonomy");
   const auto taxonomy = std::ranges::find_if(
       taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
-  if (taxonomy == taxonomies.end()) return taskError(2686, {name, ivItemField->getDisplayName()});
-  if (!taxonomy->text("name")) return taskError(2676);
+  if (taxonomy == taxonomies.end()) return qrvRefuse(2686, {name, ivItemField->getDisplayName()});
+  if (!taxonomy->text("name")) return qrvRefuse(2676);
 
   for (const QRVTaskElement &categoryMap : taxonomy->all("CategoryMap")) {
     std::unique_ptr<QRVDTaxonomyPath> path = newTaxonomyPathXML(categoryMap, ivTaxonomyPaths.size());
     if (!path) return QRV_ERROR;
-    if (findMapping(ivTaxonomyPaths, path->getName())) return taskError(2678, {path->getName()});
+    if (findMapping(ivTaxonomyPaths, path->getName())) return qrvRefuse(2678, {path->getName()});
     ivTaxonomyPaths.push_back(std::move(path));
   }
-  return taxonomyPresent() ? 0 : taskError(2676, {name});
+  return taxonomyPresent() ? 0 : qrvRefuse(2676, {name});
 }
 
 std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
@@ -128,16 +126,16 @@ std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
 short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constraints) {
   if (!constraints) return 0;
   const QRVString type = constraints.text("type").value_or("including");
-  if (type != "including" && type != "excluding") return taskError(2687);
+  if (type != "including" && type != "excluding") return qrvRefuse(2687);
 
   std::vector<QRVString> names;
   std::set<QRVString> known;
   for (const QRVTaskElement &item : constraints.all("Item")) {
     const std::optional<QRVString> name = item.text("name");
-    if (!name) return taskError(2687);
+    if (!name) return qrvRefuse(2687);
     if (known.insert(*name).second) names.push_back(*name);
   }
-  if (names.empty()) return taskError(2687);
+  if (names.empty()) return qrvRefuse(2687);
   ivItemConstraints.emplace(type == "including", names);
   return 0;
 }
@@ -147,19 +145,11 @@ short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constr
 short QRVAssocSeqPatParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
-  const auto isPercentage = [](double value) { return value >= 0 && value <= 100; };
-  if (!isPercentage(ivMinSupport)) return taskError(2688, {qrvRealToStringC(ivMinSupport)});
-  if (!isPercentage(ivMinConfidence)) return taskError(2689, {qrvRealToStringC(ivMinConfidence)});
-  if (ivMaxRuleLength < 0) return taskError(2690, {ivMaxRuleLength});
-
-  bool hadWeights = false, hadOutlierTreatments = false;
-  for (QRVFieldSettings &settings : ivFields) hadWeights |= std::exchange(settings.weight, 1) != 1;
-  for (QRVNumericField *field : ivDataCursor->getNumericFields()) {
-    hadOutlierTreatments |= field->getOutlierTreatment() != QRV_AS_IS;
-    field->setOutlierTreatment(QRV_AS_IS);
-  }
-  if (hadWeights) rc = taskWarning(2691);
-  if (hadOutlierTreatments) rc = taskWarning(2692);
+  if (!isPercentage(ivMinSupport)) return qrvRefuse(2688, {qrvRealToStringC(ivMinSupport)});
+  if (!isPercentage(ivMinConfidence)) return qrvRefuse(2689, {qrvRealToStringC(ivMinConfidence)});
+  if (ivMaxRuleLength < 0) return qrvRefuse(2690, {ivMaxRuleLength});
+  if (dropWeights()) rc = qrvWarn(2691);
+  if (dropOutlierTreatments()) rc = qrvWarn(2692);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVAssocSeqPatParameters::checkParameters with rc=0");
   return rc;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -15,10 +16,6 @@ constexpr QRVTaskWord<Usage> cvUsages[] = {
 constexpr QRVTaskWord<QRV_WeightingType> cvValueWeightings[] = {
     {"log", QRV_LOG}, {"prob", QRV_PROB}, {"compLog", QRV_COMP_LOG}, {"compProb", QRV_COMP_PROB}};
 
-QRVString usageWord(const QRVTaskElement &entry) {
-  return entry.text("usageType").value_or("system");
-}
-
 }  // namespace
 
 // ---- What fields are for ----------------------------------------------------------------------------------
@@ -27,12 +24,12 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
   const short rc =
       returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
-  if (!task.settings) return taskError(2613);
+  if (!task.settings) return qrvRefuse(2613);
   for (const QRVFieldSettings &settings : ivFields) ivClusteringFields.push_back({settings});
-  for (const auto &[entry, settings] : task.fieldUsages) {
+  for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
-    const std::optional<Usage> usage = meaningOf(usageWord(entry), cvUsages);
-    if (!usage) return taskError(2645, {usageWord(entry), name});
+    const std::optional<Usage> usage = meaningOf(usageType, cvUsages);
+    if (!usage) return qrvRefuse(2645, {usageType, name});
     // A supplementary field stays so: a later entry means the next field of that name.
     const auto meant = std::ranges::find_if(ivClusteringFields, [&](const QRVClusteringFieldSettings &each) {
       return !each.isSupplementary() && each.getDisplayName() == name;
@@ -49,16 +46,8 @@ short QRVClusPredParameters::checkParameters() {
   if (rc < 0) return rc;
   for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     if (!settings.isSupplementary()) continue;
-    if (settings.weight != 1) {
-      settings.weight = 1;
-      rc = taskWarning(2642, {settings.getDisplayName()});
-    }
-    if (!settings.isNumeric()) continue;
-    QRVNumericField &numeric = static_cast<QRVNumericField &>(*settings.field);
-    if (numeric.getOutlierTreatment() != QRV_AS_IS) {
-      numeric.setOutlierTreatment(QRV_AS_IS);
-      rc = taskWarning(2643, {settings.getDisplayName()});
-    }
+    if (settings.dropWeight()) rc = qrvWarn(2642, {settings.getDisplayName()});
+    if (settings.dropOutlierTreatment()) rc = qrvWarn(2643, {settings.getDisplayName()});
   }
   return rc;
 }
@@ -70,15 +59,15 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
       returned("QRVClusPredParameters::readParameterXML", QRVClusPredParameters::readParameterXML(task));
   if (rc < 0) return rc;
   const QRVTaskElement clusSettings = task.settings.child("ClusSettings");
-  if (!clusSettings) return taskError(2614);
+  if (!clusSettings) return qrvRefuse(2614);
   clusSettings.number("maxNumberOfClusters", ivMaxNumberOfClusters);
   rc = readCategoryMatrices(task.settings);
   if (rc < 0) return rc;
 
-  for (const auto &[entry, named] : task.fieldUsages) {
+  for (const auto &[entry, named, usageType] : task.fieldUsages) {
     QRVClusteringFieldSettings &settings = clusteringField(named);
     const QRVString &name = settings.getDisplayName();
-    if (usageWord(entry) == "target") return taskError(2645, {"target", name});
+    if (usageType == "target") return qrvRefuse(2645, {"target", name});
     const QRVTaskElement usage = entry.child("FieldUsageClus");
     const double scale = usage.factor("similarityScale", -1);  // which counts as none
     if (scale != -1) settings.similarityScale = scale;
@@ -86,7 +75,7 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
     const QRVString matrix = usage.text("similarityMatrix").value_or("");
     if (matrix.isEmpty()) continue;
     settings.similarities = findMapping(ivCategoryMatrices, matrix);
-    if (!settings.similarities) return taskError(2651, {matrix, name});
+    if (!settings.similarities) return qrvRefuse(2651, {matrix, name});
   }
   ivClusteringResult.setMiningSettings(task.text);
   return 0;
@@ -95,17 +84,17 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
 short QRVClusteringParameters::checkParameters() {
   short rc = returned("QRVClusPredParameters::checkParameters", QRVClusPredParameters::checkParameters());
   if (rc < 0) return rc;
-  if (ivMaxNumberOfClusters < 0) return taskError(2650, {ivMaxNumberOfClusters});
+  if (ivMaxNumberOfClusters < 0) return qrvRefuse(2650, {ivMaxNumberOfClusters});
   for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     const bool isSupplementary = settings.isSupplementary(), isNumeric = settings.isNumeric();
     const QRVString &name = settings.getDisplayName();
     if (settings.similarityScale && (isSupplementary || !isNumeric)) {
       settings.similarityScale = 1;
-      rc = isSupplementary ? taskWarning(2653, {name}) : taskWarning(2652, {name});
+      rc = isSupplementary ? qrvWarn(2653, {name}) : qrvWarn(2652, {name});
     }
     if (settings.similarities && (isSupplementary || isNumeric)) {
       settings.similarities = nullptr;
-      rc = isSupplementary ? taskWarning(2655, {name}) : taskWarning(2654, {name});
+      rc = isSupplementary ? qrvWarn(2655, {name}) : qrvWarn(2654, {name});
     }
   }
   return rc;
@@ -118,8 +107,7 @@ QRVDemoClusteringParameters::QRVDemoClusteringParameters(short &rc, const QRVStr
     : QRVClusteringParameters(database) {
   ivKernelKind = QRV_DEMOGRAPHIC_KERNEL;
   ivResultType = QRV_DEMOGRAPHIC_CLUSTERING;
-  rc = QRV_ERROR;  // also when memory ends
-  rc = readTask("QRVDemoClusteringParameters", task);
+  readTask(rc, "QRVDemoClusteringParameters", task);
 }
 
 short QRVDemoClusteringParameters::readParameterXML(Task &task) {
@@ -129,12 +117,12 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
   task.settings.child("ClusSettings")
       .child("DemClusSettings")
       .number("similarityThreshold", ivSimilarityThreshold);
-  for (const auto &[entry, settings] : task.fieldUsages) {
+  for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString word =
         entry.child("FieldUsageClus").child("FieldUsageDemClus").text("valueWeighting").value_or("");
     if (word.isEmpty()) continue;
     const std::optional<QRV_WeightingType> weighting = meaningOf(word, cvValueWeightings);
-    if (!weighting) return taskError(2656, {word, settings.getDisplayName()});
+    if (!weighting) return qrvRefuse(2656, {word, settings.getDisplayName()});
     clusteringField(settings).valueWeighting = *weighting;
   }
   return 0;
@@ -146,10 +134,10 @@ short QRVDemoClusteringParameters::checkParameters() {
   for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
     if (!settings.isSupplementary() || settings.valueWeighting == QRV_NO_WEIGHTING) continue;
     settings.valueWeighting = QRV_NO_WEIGHTING;
-    rc = taskWarning(2657, {settings.getDisplayName()});
+    rc = qrvWarn(2657, {settings.getDisplayName()});
   }
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1))
-    return taskError(2658, {qrvRealToStringC(ivSimilarityThreshold)});
+    return qrvRefuse(2658, {qrvRealToStringC(ivSimilarityThreshold)});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDemoClusteringParameters::checkParameters with rc=0");
   return rc;
 }

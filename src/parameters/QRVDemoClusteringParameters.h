@@ -9,7 +9,8 @@ class QRV_EXPORT QRVClusPredParameters : public QRVMiningParameters {
 public:
   short checkParameters() override;
 
-  std::vector<QRVClusteringFieldSettings> ivClusteringFields;  // ivFields with all that clustering adds
+  // Copies of ivFields with all that clustering adds. The check mends these, and the engine reads them.
+  std::vector<QRVClusteringFieldSettings> ivClusteringFields;
 
 protected:
   using QRVMiningParameters::QRVMiningParameters;

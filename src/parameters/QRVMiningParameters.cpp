@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -19,12 +21,12 @@ QRVTaskElement findMiningData(const QRVTaskElement &task, const QRVString &name)
   for (const QRVTaskElement &data : task.all("MiningData")) {
     const std::optional<QRVString> dataName = data.text("name");
     if (!dataName) {
-      taskError(2620);
+      qrvRefuse(2620);
       return none;
     }
     if (*dataName == name) return data;
   }
-  taskError(2611, {name});
+  qrvRefuse(2611, {name});
   return none;
 }
 
@@ -34,7 +36,7 @@ QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
   if (!isTest && name) return findMiningData(task, *name);
   const QRVTaskElement data = task.child("MiningData");
   if (isTest && data) return data;
-  taskError(2611);
+  qrvRefuse(2611);
   return {task.document(), {}};
 }
 
@@ -42,42 +44,43 @@ QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
-short QRVMiningParameters::readTask(const char *className, const QRVString &text,
-                                    const QRVDMemData *inputModel, const QRVLangContext *inputModelContext) {
+void QRVMiningParameters::readTask(short &rc, const char *className, const QRVString &text,
+                                   const QRVDMemData *inputModel, const QRVLangContext *inputModelContext) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, text);
+  rc = QRV_ERROR;  // also when memory ends
   Task task{text};
   if (inputModel) {
-    const short rc =
+    const short parsed =
         QRVDOMDocument::parseDocument(*inputModel, *inputModelContext, task.inputModel.emplace());
-    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << " ctor: parse input model returned " << rc);
-    if (rc < 0) task.inputModel.reset();
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << " ctor: parse input model returned " << parsed);
+    if (parsed < 0) task.inputModel.reset();
   }
   const QRVLangContext context{.encoding = QRVString::getConverterName()};
-  short rc = QRVDOMDocument::parseDocument({text.view()}, context, task.document);
-  if (rc >= 0) {
-    rc = readParameterXML(task);
-    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << "::readParameterXML returned " << rc);
+  short status = QRVDOMDocument::parseDocument({text.view()}, context, task.document);
+  if (status >= 0) {
+    status = readParameterXML(task);
+    QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, className << "::readParameterXML returned " << status);
   }
-  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving " << className << " ctor with rc=" << rc);
-  return rc;
+  QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving " << className << " ctor with rc=" << status);
+  rc = status;
 }
 
 short QRVMiningParameters::readParameterXML(Task &task) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::readParameterXML");
   const QRVTaskElement root(task.document, task.document.getUniqueElementByTagName("DataMining"));
   const QRVString type = root.text("type").value_or("DM_Task");
-  if (!root || (type != "DM_Task" && type != "DM_TestTask")) return taskError(2610);
+  if (!root || (type != "DM_Task" && type != "DM_TestTask")) return qrvRefuse(2610);
   ivVersion = root.text("version").value_or("7.2");
   task.element = root.firstChild();
   const bool isTest = task.element.is("ClasTestTask");
-  if (!isTest && !task.element.is("MiningTask")) return taskError(2610);
+  if (!isTest && !task.element.is("MiningTask")) return qrvRefuse(2610);
 
   short rc = readData(task.element, isTest);
   if (rc < 0) return rc;
   task.settings = task.element.child("MiningSettings");
   if (!task.settings && isTest) return 0;
-  if (!task.settings) return taskError(2613);
+  if (!task.settings) return qrvRefuse(2613);
   rc = readSettings(task.settings);
   return rc < 0 ? rc : readFieldUsages(task);
 }
@@ -86,13 +89,13 @@ short QRVMiningParameters::readData(const QRVTaskElement &task, bool isTest) {
   const QRVTaskElement trainingData = findTrainingData(task, isTest);
   if (!trainingData) return QRV_ERROR;
   const std::vector<QRVTaskElement> dataSpecs = task.all("LogicalDataSpec");
-  if (dataSpecs.empty()) return taskError(2612);
+  if (dataSpecs.empty()) return qrvRefuse(2612);
   const QRVTaskElement &dataSpec = dataSpecs.front();
 
   for (const QRVTaskElement &element : dataSpec.all("NameMapping")) {
     std::unique_ptr<QRVDNameMapping> mapping = newNameMappingXML(ivDatabase, element);
     if (!mapping) return QRV_ERROR;
-    if (findMapping(ivNameMappings, mapping->getName())) return taskError(2602, {mapping->getName()});
+    if (findMapping(ivNameMappings, mapping->getName())) return qrvRefuse(2602, {mapping->getName()});
     ivNameMappings.push_back(std::move(mapping));
   }
 
@@ -128,14 +131,14 @@ short QRVMiningParameters::readProperties(QRVField &field, const QRVTaskElement 
     if (hasLower && hasUpper) {
       static_cast<QRVNumericField &>(field).setLimits(lower, upper);
     } else if (hasLower || hasUpper) {
-      taskWarning(2630, {field.getDisplayName()});
+      qrvWarn(2630, {field.getDisplayName()});
     }
     return 0;
   }
   const std::optional<QRVString> name = miningField.child("CategoricalProperties").name("nameMapping");
   if (!name) return 0;
   const QRVDNameMapping *mapping = findMapping(ivNameMappings, *name);
-  if (!mapping) return taskError(2629, {*name, field.getDisplayName()});
+  if (!mapping) return qrvRefuse(2629, {*name, field.getDisplayName()});
   field.setNameMapping(mapping);
   return 0;
 }
@@ -151,7 +154,8 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
     if (option == "-QRV_MAX_DISCR_COUNT") {
       int ok;
       const long maximum = value.asInteger(ok);
-      if (!ok || maximum <= 1) return taskError(2635, {option, value});
+      if (!ok || maximum <= 1) return qrvRefuse(2635, {option, value});
+      ivMaxDiscreteCount = maximum;
       for (QRVField *field : ivDataCursor->getFields()) field->setMaxNbOfDiscreteValues(maximum);
     } else if (option == "-QRV_WORKING_DIRECTORY") {
       ivWorkingDirectory = value;
@@ -166,22 +170,22 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
 short QRVMiningParameters::readFieldUsages(Task &task) {
   for (const QRVTaskElement &element : task.settings.all("FieldUsageEntry")) {
     const std::optional<QRVString> name = element.name("field");
-    if (!name) return taskError(2636);
+    if (!name) return qrvRefuse(2636);
     const QRVString word = element.text("outlierTreatment").value_or("asIs");
     const std::optional<QRV_OutlierTreatment> treatment = meaningOf(word, cvOutlierTreatments);
-    if (!treatment) return taskError(2637, {word, *name});
+    if (!treatment) return qrvRefuse(2637, {word, *name});
     const auto settings = std::ranges::find_if(
         ivFields, [&](const QRVFieldSettings &each) { return each.getDisplayName() == *name; });
-    if (settings == ivFields.end()) return taskError(2636, {*name});
+    if (settings == ivFields.end()) return qrvRefuse(2636, {*name});
 
     if (settings->isNumeric()) {
       static_cast<QRVNumericField *>(settings->field)->setOutlierTreatment(*treatment);
     } else if (*treatment != QRV_AS_IS) {
-      taskWarning(2638, {*name});
+      qrvWarn(2638, {*name});
     }
     const double weight = element.factor("weight", 1);
     if (weight != 1) settings->weight = weight;
-    task.fieldUsages.push_back({element, *settings});
+    task.fieldUsages.push_back({element, *settings, element.text("usageType").value_or("system")});
   }
   return 0;
 }
@@ -190,28 +194,50 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
   for (const QRVTaskElement &element : settings.all("CategoryMatrix")) {
     std::unique_ptr<QRVDValueMapping> matrix = newValueMappingXML(ivDatabase, element);
     if (!matrix) return QRV_ERROR;
-    if (findMapping(ivCategoryMatrices, matrix->getName())) return taskError(2608, {matrix->getName()});
+    if (findMapping(ivCategoryMatrices, matrix->getName())) return qrvRefuse(2608, {matrix->getName()});
     ivCategoryMatrices.push_back(std::move(matrix));
   }
   return 0;
 }
 
 // ---- Checking ---------------------------------------------------------------------------------------------
-// Comparisons with a number that is none are false.
 
 short QRVMiningParameters::checkParameters() {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::checkParameters");
   if (!ivDataCursor || ivDataCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
-  if (ivKernelKind == QRV_NO_KERNEL) return taskError(2610);
+  if (ivKernelKind == QRV_NO_KERNEL) return qrvRefuse(2610);
   if (ivValidationCursor && ivValidationCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
-  if (ivDesiredExecutionTime < 0) return taskError(2639, {ivDesiredExecutionTime});
+  if (ivDesiredExecutionTime < 0) return qrvRefuse(2639, {ivDesiredExecutionTime});
   if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
     ivMinPercentData = 100;
-    taskWarning(2640, {100});
+    qrvWarn(2640, {100});
   }
-  if (!(ivMinPercentData >= 0 && ivMinPercentData <= 100))
-    return taskError(2641, {qrvRealToStringC(ivMinPercentData)});
+  if (!isPercentage(ivMinPercentData)) return qrvRefuse(2641, {qrvRealToStringC(ivMinPercentData)});
   return 0;
+}
+
+bool QRVFieldSettings::dropWeight() {
+  return std::exchange(weight, 1) != 1;
+}
+
+bool QRVFieldSettings::dropOutlierTreatment() {
+  if (!isNumeric()) return false;
+  QRVNumericField &numeric = static_cast<QRVNumericField &>(*field);
+  const bool hadOne = numeric.getOutlierTreatment() != QRV_AS_IS;
+  numeric.setOutlierTreatment(QRV_AS_IS);
+  return hadOne;
+}
+
+bool QRVMiningParameters::dropWeights() {
+  bool hadOne = false;
+  for (QRVFieldSettings &settings : ivFields) hadOne |= settings.dropWeight();
+  return hadOne;
+}
+
+bool QRVMiningParameters::dropOutlierTreatments() {
+  bool hadOne = false;
+  for (QRVFieldSettings &settings : ivFields) hadOne |= settings.dropOutlierTreatment();
+  return hadOne;
 }
 
 short QRVMiningParameters::returned(const char *operation, short rc) {
@@ -227,7 +253,7 @@ void QRVMiningParameters::removeDublicateStrings(std::vector<QRVString> &texts) 
 }
 
 void QRVMsg_AssertHandler(const char *expression, const char *file, int line) {
-  taskError(2184, {file, line, expression});
+  qrvRefuse(2184, {file, line, expression});
 }
 
 void QRVMiningParameters__initDacc() {

@@ -26,6 +26,9 @@ struct QRVFieldSettings {
 
   const QRVString &getDisplayName() const { return field->getDisplayName(); }
   bool isNumeric() const { return field->isNumeric(); }
+  // Each puts the default in its place, and tells whether the task had given something else.
+  bool dropWeight();
+  bool dropOutlierTreatment();
 };
 
 // The engine that a parameter object is for.
@@ -64,6 +67,7 @@ public:
   long ivDesiredExecutionTime = 0;  // minutes; 0: no limit
   double ivMinPercentData = 100;    // so much of the data counts, however short the time
   QRVString ivPowerOptions;         // words for the engines, as they are written
+  long ivMaxDiscreteCount = 100;    // of the values of each training field; a power option
   QRVString ivWorkingDirectory;     // the one that is for all engines
 
 protected:
@@ -77,6 +81,7 @@ protected:
     struct FieldUsageEntry {
       QRVTaskElement element;
       QRVFieldSettings &settings;  // of the first field that has the name
+      QRVString usageType;         // "system" when it gives none
     };
     std::vector<FieldUsageEntry> fieldUsages = {};
   };
@@ -85,10 +90,14 @@ protected:
 
   // What the constructor of an engine's class does: reads the text, which is in the code page of the call
   // whatever it declares, on all levels. A test also has the PMML of its model, and the encoding of that.
-  short readTask(const char *className, const QRVString &text, const QRVDMemData *inputModel = nullptr,
-                 const QRVLangContext *inputModelContext = nullptr);
+  void readTask(short &rc, const char *className, const QRVString &text,
+                const QRVDMemData *inputModel = nullptr, const QRVLangContext *inputModelContext = nullptr);
   virtual short readParameterXML(Task &task);
   short readCategoryMatrices(const QRVTaskElement &settings);
+  // For an engine that knows neither: the same of all fields, and whether any had one.
+  bool dropWeights();
+  bool dropOutlierTreatments();
+  static bool isPercentage(double value) { return value >= 0 && value <= 100; }  // which nan is not
   // Traces the status of an operation of the level below.
   static short returned(const char *operation, short rc);
 

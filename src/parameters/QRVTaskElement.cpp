@@ -56,7 +56,9 @@ double QRVTaskElement::factor(const char *attribute, double otherwise) const {
   return std::isfinite(otherwise) ? otherwise : 0;
 }
 
-QRVString processSQLNameXML(QRVString name) {
+QRVString processSQLNameXML(QRVString name, unsigned int *dotPosition) {
   name = qrvParseEscapedString(name.view());
-  return name.stripTrailingBlanks();
+  name.stripTrailingBlanks();
+  if (dotPosition && name.find(".") != QRVString::npos) *dotPosition = name.find(".");
+  return name;
 }

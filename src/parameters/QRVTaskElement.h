@@ -9,8 +9,8 @@
 #include <optional>
 #include <vector>
 
+#include "QRVDMessages.h"
 #include "QRVDOMDocument.h"
-#include "QRVMsg.h"
 
 // A table as it stands in a document: SALES.CUSTOMERS, or CUSTOMERS with an empty schema.
 struct QRVTableLocator {
@@ -54,8 +54,9 @@ private:
   DOM_Node ivNode;
 };
 
-// Puts the characters for the five XML entities, once, and removes trailing blanks.
-QRV_EXPORT QRVString processSQLNameXML(QRVString name);
+// Puts the characters for the five XML entities, once, and removes trailing blanks. dotPosition receives the place
+// of the first full stop in the result, from 0, and stays as it is without one.
+QRV_EXPORT QRVString processSQLNameXML(QRVString name, unsigned int *dotPosition = nullptr);
 
 // ---- Words ------------------------------------------------------------------------------------------------
 
@@ -77,17 +78,10 @@ std::optional<Meaning> meaningOf(const QRVString &text, const QRVTaskWord<Meanin
 
 // ---- Faults of a task -------------------------------------------------------------------------------------
 
-// Each raises a message and returns its status.
-inline short taskError(int32_t number, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, number, inserts);
-}
-inline short taskWarning(int32_t number, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, number, inserts);
-}
-// The same as taskError for a function whose result tells of a failure by being empty or null.
+// Raises an error in a function whose result tells of a failure by being empty or null.
 template <class Result>
 Result taskFailure(int32_t number, const QRVInserts &inserts = {}) {
   static_assert(std::is_class_v<Result>);
-  taskError(number, inserts);
+  qrvRefuse(number, inserts);
   return {};
 }

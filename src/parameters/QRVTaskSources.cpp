@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMatrixXML.h"
+#include "QRVDMessages.h"
 #include "QRVMatrix2DataCursor.h"
 #include "QRVTrace.h"
 
@@ -124,7 +125,7 @@ short refuseMiningData(const QRVInsert &table) {
   const std::string_view message = messaging ? messaging->currentError().text.view() : "";
   const size_t endOfNumber = message.find(": ");
   const bool hasReason = endOfNumber != std::string_view::npos;
-  return taskError(2621,
+  return qrvRefuse(2621,
                    {table, hasReason ? message.substr(endOfNumber + 2) : "The mining data cannot be read."});
 }
 

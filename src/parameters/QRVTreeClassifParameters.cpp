@@ -2,17 +2,10 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
-
-namespace {
-
-bool isPercentage(double value) {
-  return value >= 0 && value <= 100;
-}
-
-}  // namespace
 
 // ---- Classification ---------------------------------------------------------------------------------------
 
@@ -22,24 +15,23 @@ short QRVClassificationParameters::readParameterXML(Task &task) {
   ivTestTask = task.element.is("ClasTestTask");
   rc = ivTestTask ? readInputModel(task) : readBuildTask(task);
   if (rc < 0) return rc;
-  return ivTargetFieldName ? short{0} : taskError(2665);
+  return ivTargetFieldName ? short{0} : qrvRefuse(2665);
 }
 
 short QRVClassificationParameters::readBuildTask(const Task &task) {
-  if (task.inputModel) return taskError(2661);
+  if (task.inputModel) return qrvRefuse(2661);
   if (const short rc = readCategoryMatrices(task.settings); rc < 0) return rc;
   const QRVTaskElement clasSettings = task.settings.child("ClasSettings");
-  if (!clasSettings) return taskError(2615);
+  if (!clasSettings) return qrvRefuse(2615);
   if (const QRVString name = clasSettings.text("costMatrix").value_or(""); !name.isEmpty()) {
     ivCostMatrix = findMapping(ivCategoryMatrices, name);
-    if (!ivCostMatrix) return taskError(2660, {name});
+    if (!ivCostMatrix) return qrvRefuse(2660, {name});
   }
   clasSettings.number("costRate", ivCostRate);
 
-  for (const auto &[entry, settings] : task.fieldUsages) {
-    const QRVString usage = entry.text("usageType").value_or("system");
+  for (const auto &[entry, settings, usage] : task.fieldUsages) {
     if (usage == "system" || usage == "active") continue;  // as every field is
-    if (usage != "target") return taskError(2646, {usage, settings.getDisplayName()});
+    if (usage != "target") return qrvRefuse(2646, {usage, settings.getDisplayName()});
     if (const short rc = setTarget(*settings.field); rc < 0) return rc;
   }
   for (const QRVFieldSettings &settings : ivFields) ivModelFieldNames.push_back(settings.field->getName());
@@ -48,7 +40,7 @@ short QRVClassificationParameters::readBuildTask(const Task &task) {
 
 // The test data needs the fields that the tree asks for, and the target.
 short QRVClassificationParameters::readInputModel(const Task &task) {
-  if (!task.inputModel) return taskError(2662);
+  if (!task.inputModel) return qrvRefuse(2662);
   QRVDClassificationResult model;
   short rc = model.readDataDictionaryMiningSchemaModelStats(*task.inputModel);
   for (const auto &[field, usage] : model.getDiscreteFields())
@@ -61,14 +53,14 @@ short QRVClassificationParameters::readInputModel(const Task &task) {
 
 short QRVClassificationParameters::takeModelField(const QRVString &displayName, bool isTarget) {
   const auto settings = std::ranges::find(ivFields, displayName, &QRVFieldSettings::getDisplayName);
-  if (settings == ivFields.end()) return taskError(2666, {displayName});
+  if (settings == ivFields.end()) return qrvRefuse(2666, {displayName});
   ivModelFieldNames.push_back(settings->field->getName());
   return isTarget ? setTarget(*settings->field) : short{0};
 }
 
 short QRVClassificationParameters::setTarget(const QRVField &field) {
-  if (ivTargetFieldName) return taskError(2663, {*ivTargetFieldName, field.getDisplayName()});
-  if (field.isNumeric()) return taskError(2664, {field.getDisplayName()});
+  if (ivTargetFieldName) return qrvRefuse(2663, {*ivTargetFieldName, field.getDisplayName()});
+  if (field.isNumeric()) return qrvRefuse(2664, {field.getDisplayName()});
   ivTargetFieldName = field.getDisplayName();
   return 0;
 }
@@ -77,19 +69,11 @@ short QRVClassificationParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
   if (!isPercentage(ivCostRate)) {
-    rc = taskWarning(2693, {qrvRealToStringC(ivCostRate)});
+    rc = qrvWarn(2693, {qrvRealToStringC(ivCostRate)});
     ivCostRate = 100;
   }
-  bool hasWeights = false, treatsOutliers = false;
-  for (QRVFieldSettings &settings : ivFields) {
-    hasWeights |= std::exchange(settings.weight, 1) != 1;
-    if (!settings.isNumeric()) continue;
-    QRVNumericField &numeric = static_cast<QRVNumericField &>(*settings.field);
-    treatsOutliers |= numeric.getOutlierTreatment() != QRV_AS_IS;
-    numeric.setOutlierTreatment(QRV_AS_IS);
-  }
-  if (hasWeights) rc = taskWarning(2667);
-  if (treatsOutliers) rc = taskWarning(2668);
+  if (dropWeights()) rc = qrvWarn(2667);
+  if (dropOutlierTreatments()) rc = qrvWarn(2668);
   return rc;
 }
 
@@ -101,8 +85,7 @@ QRVTreeClassifParameters::QRVTreeClassifParameters(short &rc, const QRVString &t
                                                    const QRVLangContext *inputModelContext)
     : QRVClassificationParameters(database) {
   ivKernelKind = QRV_TREE_KERNEL;
-  rc = QRV_ERROR;  // also when memory ends
-  rc = readTask("QRVTreeClassifParameters", task, inputModel, inputModelContext);
+  readTask(rc, "QRVTreeClassifParameters", task, inputModel, inputModelContext);
   ivResultType = ivTestTask ? QRV_TREE_CLASSIFICATION_TEST : QRV_TREE_CLASSIFICATION;
   ivClassificationResult.setResultType(ivResultType);
   ivClassificationResult.setMiningSettings(task);
@@ -123,9 +106,9 @@ short QRVTreeClassifParameters::checkParameters() {
   const short rc = returned("QRVClassificationParameters::checkParameters",
                             QRVClassificationParameters::checkParameters());
   if (rc < 0) return rc;
-  if (ivMaxTreeDepth < 0) return taskError(2669, {ivMaxTreeDepth});
-  if (!isPercentage(ivMaxPurity)) return taskError(2670, {qrvRealToStringC(ivMaxPurity)});
-  if (ivMinRecords < 0) return taskError(2671, {ivMinRecords});
+  if (ivMaxTreeDepth < 0) return qrvRefuse(2669, {ivMaxTreeDepth});
+  if (!isPercentage(ivMaxPurity)) return qrvRefuse(2670, {qrvRealToStringC(ivMaxPurity)});
+  if (ivMinRecords < 0) return qrvRefuse(2671, {ivMinRecords});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVTreeClassifParameters::checkParameters with rc=0");
   return rc;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVFileErrors.h"
 
 short QRVRecordBuffer::open() {
@@ -16,8 +17,7 @@ short QRVRecordBuffer::open() {
   QRVRowStore rows(rowSize, ivDirectory, "qrvdr");
   for (; !rows.allocatePage(rowsPerPage); rowsPerPage /= 2)
     if (rowsPerPage == 1 || ivCapacity / rowsPerPage > MaxNbPages)
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2201,
-                               {std::lround(rowsPerPage / 1024.0 * rowSize)});
+      return qrvRefuse(2201, {std::lround(rowsPerPage / 1024.0 * rowSize)});
   ivRows = std::move(rows);
   return 0;
 }

@@ -44,9 +44,8 @@ public:
   std::optional<QRVString> getStringValueStable();  // nothing for a missing value
 
   // ---- All values -----------------------------------------------------------------------------------------
-  long getRangeIndexValue(std::string_view text) const {
-    return indexOf(text);
-  }  // as if it were the current one
+  // The index that the text would get as the current value.
+  long getRangeIndexValue(std::string_view text) const { return indexOf(text); }
   std::optional<QRVString> getStringWithIndex(long index) const;
   QRVString getDescriptionOfValue(const QRVString &text) const;  // or the text itself
   std::vector<QRVString> getAllStringValues() const override;

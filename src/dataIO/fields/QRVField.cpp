@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVDNameMapping.h"
-#include "QRVMsg.h"
 #include "QRVNumber.h"
+#include "QRVNumericField.h"
 
 void QRVField::setAlias(const QRVString &alias) {
   ivAlias.reset();
@@ -94,8 +95,7 @@ const std::vector<QRVString> &QRVField::descriptions() const {
     if (index >= 0 && index < std::ssize(names)) names[index] = name;
   });
   if (pass != QRVDataInput::Pass::COMPLETE) {
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2028,
-                      {ivNameMapping->getName(), ivNameMapping->getName()});
+    qrvWarn(2028, {ivNameMapping->getName(), ivNameMapping->getName()});
     names.clear();
   }
   ivMappedDescriptions = std::move(names);
@@ -130,7 +130,7 @@ void QRVField::initDiscrStatistics() {
 
 // From here on, new values are out of range.
 void QRVField::exceedMaximum() {
-  QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2700, {ivName, ivMaxNbOfDiscreteValues});
+  qrvWarn(2700, {ivName, ivMaxNbOfDiscreteValues});
   ivMaxNbExceeded = true;
 }
 
@@ -142,7 +142,7 @@ bool QRVField::updateDiscrStatistics() {
   }
   ivDiscrStatistics->update(ivIndex, isValidValue());
   if (!isOneTooMany || ivFieldType != QRV_NUMERIC) return false;
-  forceContinuous();
+  static_cast<QRVNumericField *>(this)->forceContinuous();
   return true;
 }
 
@@ -155,7 +155,7 @@ void QRVField::completeDiscrStatistics() {
 short QRVField::checkHashTable(long nbFrequencies) const {
   const long nbValues = ivValues ? ivValues->numberOfValues() : 0;
   if (nbFrequencies <= nbValues) return 0;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2050, {ivName, nbValues, nbFrequencies});
+  return qrvRefuse(2050, {ivName, nbValues, nbFrequencies});
 }
 
 short QRVField::setStatistics(const QRVDiscreteStatistics &statistics) {
@@ -177,8 +177,7 @@ short QRVField::setStatistics(std::vector<long> frequencies, long outOfRange, lo
 }
 
 short QRVField::checkSameName(const QRVField &other) const {
-  return ivName == other.ivName ? 0
-                                : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2060, {ivName, other.ivName});
+  return ivName == other.ivName ? 0 : qrvRefuse(2060, {ivName, other.ivName});
 }
 
 short QRVField::mergeWith(const QRVField &other) {

@@ -175,7 +175,6 @@ protected:
   virtual void writeSpecificMnbFormat(std::ostream &out) const = 0;
 
   virtual long findIndex() const = 0;  // of the current value, which is valid
-  virtual void forceContinuous() {}    // of a QRV_NUMERIC field with too many values
 
   // What findIndex answers: the index of a text or number among the field's values.
   template <class Value>

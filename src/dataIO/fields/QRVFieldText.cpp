@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <ostream>
 
+#include "QRVDMessages.h"
 #include "QRVDNameMapping.h"
-#include "QRVMsg.h"
 #include "QRVNumber.h"
 
 namespace {
@@ -16,10 +16,6 @@ constexpr QRV_FieldType cvTypes[] = {QRV_CONTINUOUS, QRV_NUMERIC, QRV_CATEGORICA
 constexpr const char *cvCardinalityWords[] = {"single", "multiple"};
 constexpr const char *cvUnitWords[] = {"absolute",      "stand-dev",      "range",
                                        "nice-absolute", "nice-stand-dev", "nice-range"};
-
-short refuse(int32_t message, const QRVInserts &inserts) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-}
 
 std::string brief(double number) {
   return qrvRealToStringC(number, 6);
@@ -45,7 +41,7 @@ bool read(QRVBuffer &in, double &number) {
   const std::optional<double> found = in.readReal();
   if (!found) return false;
   if (!QRVNumericField::canHold(*found)) {
-    refuse(2001, {brief(*found), "number"});
+    qrvRefuse(2001, {brief(*found), "number"});
     return false;
   }
   number = *found;
@@ -110,6 +106,15 @@ std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer &in) {
   return declaration;
 }
 
+short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField) {
+  const std::optional<long> nbFields = in.readIntegerAfter("datafields");
+  if (!nbFields) return QRV_ERROR;
+  if (*nbFields < 0) return qrvRefuse(2037, {*nbFields});
+  for (long i = 0; i < *nbFields; ++i)
+    if (readField() < 0) return QRV_ERROR;
+  return 0;
+}
+
 const char *qrvFieldTypeWord(QRV_FieldType type) {
   const auto found = std::ranges::find(cvTypes, type);
   return found == std::end(cvTypes) ? "" : cvTypeWords[found - cvTypes];
@@ -139,7 +144,7 @@ short QRVCategoricalField::readParFormat(QRVBuffer &in) {
     if (ivFieldType == QRV_BINARY) setValueRange({"0", "1"});
     return 0;
   }
-  if (ivFieldType == QRV_BINARY && count != 2) return refuse(2085, {ivName, count});
+  if (ivFieldType == QRV_BINARY && count != 2) return qrvRefuse(2085, {ivName, count});
   const std::optional<std::vector<QRVString>> values = readLines(in, count);
   if (!values) return QRV_ERROR;
   setValueRange(*values);
@@ -151,7 +156,7 @@ short QRVNumericField::readParFormat(QRVBuffer &in) {
   if (in.checkOptionalToken("cycle-length")) {
     double length = 0;
     if (!read(in, length)) return QRV_ERROR;
-    if (length < 0) return refuse(1290, {ivName, brief(length)});
+    if (length < 0) return qrvRefuse(1290, {ivName, brief(length)});
     ivCycleLength = length;
     if (in.checkOptionalToken("cycle-begin") && !read(in, ivCycleBegin)) return QRV_ERROR;
   }
@@ -181,15 +186,15 @@ short QRVNumericField::readBucketLayout(QRVBuffer &in) {
       if (!read(in, layout.limits.emplace_back())) return QRV_ERROR;
   } else if (in.checkOptionalToken("bucket-width")) {
     if (!read(in, layout.width)) return QRV_ERROR;
-    if (layout.width < 0) return refuse(1291, {ivName, brief(layout.width)});
+    if (layout.width < 0) return qrvRefuse(1291, {ivName, brief(layout.width)});
   } else {
     if (in.checkOptionalToken("nb-buckets") && !read(in, layout.nbBuckets)) return QRV_ERROR;
-    if (layout.nbBuckets < 0) return refuse(1292, {ivName, layout.nbBuckets});
+    if (layout.nbBuckets < 0) return qrvRefuse(1292, {ivName, layout.nbBuckets});
     if (in.checkOptionalToken("lowest-highest-limits") &&
         !(read(in, layout.lowestLimit) && read(in, layout.highestLimit)))
       return QRV_ERROR;
     if (layout.lowestLimit > layout.highestLimit)
-      return refuse(1293, {ivName, brief(layout.lowestLimit), brief(layout.highestLimit)});
+      return qrvRefuse(1293, {ivName, brief(layout.lowestLimit), brief(layout.highestLimit)});
   }
   if (in.checkOptionalToken("width-unit")) {
     const std::optional<size_t> unit = in.checkTokens(cvUnitWords);
@@ -234,13 +239,4 @@ void QRVNumericField::writeSpecificMnbFormat(std::ostream &out) const {
       << exact(getLowerLimit()) << ' ' << exact(getUpperLimit()) << ' ' << getCardinality() << '\n';
   writeList(out, ivBuckets.limits);
   out << '\n';
-}
-
-short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField) {
-  const std::optional<long> nbFields = in.readIntegerAfter("datafields");
-  if (!nbFields) return QRV_ERROR;
-  if (*nbFields < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*nbFields});
-  for (long i = 0; i < *nbFields; ++i)
-    if (readField() < 0) return QRV_ERROR;
-  return 0;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 
 QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type,
@@ -64,8 +64,7 @@ long QRVNumericField::putValue(std::span<char> place, bool cLocale) const {
               : QRVString::fromRealNLS(getRealValue(), fits, QRVString::getDefaultLocale(), digits, width);
   const long written = putText(place, text.view());
   if (fits) return written;
-  if (!std::exchange(ivFormatWarningGiven, true))
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2215, {ivName});
+  if (!std::exchange(ivFormatWarningGiven, true)) qrvWarn(2215, {ivName});
   return -1;
 }
 
@@ -131,8 +130,7 @@ void QRVNumericField::setValueRange(const std::vector<double> &values) {
 
 void QRVNumericField::setLimits(double lower, double upper) {
   if (lower > upper) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1293,
-                      {ivName, qrvRealToStringC(lower, 6), qrvRealToStringC(upper, 6)});
+    qrvRefuse(1293, {ivName, qrvRealToStringC(lower, 6), qrvRealToStringC(upper, 6)});
     lower = upper = 0;
   }
   ivBuckets.lowestLimit = lower;
@@ -210,8 +208,7 @@ void QRVNumericField::forceContinuous() {
     const std::vector<double> values = getAllRealValues();
     counted->frequencies.resize(values.size());
     ivContStatistics->startWith(values, counted->frequencies);
-    if (counted->outOfRange > 0)
-      QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2091, {ivName, counted->outOfRange});
+    if (counted->outOfRange > 0) qrvWarn(2091, {ivName, counted->outOfRange});
     ivContStatistics->update(0, false, counted->outOfRange + counted->missing());
     if (counted->complete) ivContStatistics->complete2();  // no other values will come
   }

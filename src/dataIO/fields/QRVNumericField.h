@@ -114,7 +114,7 @@ public:
   using QRVField::mergeWith;
   // Its continuous statistics; -2 when it has another name.
   short mergeWith(const QRVNumericField &other, bool secondPass);
-  void forceContinuous() override;  // with the frequencies that were counted so far
+  void forceContinuous();  // with the frequencies that were counted so far
 
   // Of either kind of statistics; nothing when there are none.
   struct Summary {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVFileErrors.h"
 
 namespace {
@@ -29,7 +30,7 @@ short QRVLookasideBuffer::choose(std::optional<Buffer> &buffer, const Messages &
   if (!rows.createFile()) return fail(2338);
   buffer.emplace(messages, std::move(layout), std::move(rows));
 
-  if (fields.empty()) return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2340);
+  if (fields.empty()) return qrvWarn(2340);
   if (ivAnnouncedSize < 0) ivAnnouncedSize = ivInput.getInputSize();
   if (getInputSize() != -1) return 0;
   QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, messages.sizeUnknown);
@@ -50,7 +51,7 @@ short QRVLookasideBuffer::setInputBufferFields(const Numeric &continuous, const 
 short QRVLookasideBuffer::setUpdatableBufferFields(const Numeric &numeric, const Categorical &categorical) {
   const short rc = choose(ivUpdatable, cvUpdatableMessages, numeric, categorical);
   if (rc != 0 || getInputSize() < 1 || ivRecordNumber <= getInputSize()) return rc;
-  return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2335);
+  return qrvWarn(2335);
 }
 
 short QRVLookasideBuffer::writeRecordToUpdatableBuffer() {
@@ -63,9 +64,7 @@ short QRVLookasideBuffer::writeRecordToUpdatableBuffer() {
 short QRVLookasideBuffer::useBuffer(bool use) {
   if (use) {
     for (const std::optional<Buffer> *buffer : {&ivBuffer, &ivUpdatable})
-      if (*buffer)
-        QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, (*buffer)->messages.inUse,
-                          {"QRVLookasidebuffer::useBuffer()"});
+      if (*buffer) qrvWarn((*buffer)->messages.inUse, {"QRVLookasidebuffer::useBuffer()"});
     return 0;
   }
   const bool lowerInputIsAtStart = isIn(Buffer::READING, ivBuffer);
@@ -84,7 +83,7 @@ short QRVLookasideBuffer::open() {
     QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, cvInputMessages.sizeUnknown);
   if (isIn(Buffer::CHOSEN, ivUpdatable) && isIn(Buffer::READING, ivBuffer) && ivRecordNumber != 0 &&
       ivRecordNumber != ivBuffer->nbRows)
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2335);
+    qrvWarn(2335);
   startPass();
   return rc;
 }
@@ -109,8 +108,7 @@ short QRVLookasideBuffer::endFirstPass() {
   const long size = ivBuffer->nbRows;
   if (size < ivAnnouncedSize)
     QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2354, {size, ivAnnouncedSize});
-  if (size > ivAnnouncedSize && ivAnnouncedSize >= 0)
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2353, {size, ivAnnouncedSize});
+  if (size > ivAnnouncedSize && ivAnnouncedSize >= 0) qrvWarn(2353, {size, ivAnnouncedSize});
   // The pass ends for the filters below too. An input that cannot go back does no harm: its records are here.
   ivInput.rewind();
   return 0;
@@ -215,5 +213,5 @@ bool QRVLookasideBuffer::failAt(const Buffer &buffer) {
 
 short QRVLookasideBuffer::fail(int32_t message) {
   ivHasFailed = true;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message);
+  return qrvRefuse(message);
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 namespace {
 
@@ -209,7 +209,7 @@ bool QRVInSampleFilter::skipRecord(long count) {
 // ---- Two parts --------------------------------------------------------------------------------------------
 
 short QRVInSampleFilter::setSampleSplit(long nbIn, long nbOut) {
-  if (nbIn < 1 || nbOut < 1) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2043);
+  if (nbIn < 1 || nbOut < 1) return qrvRefuse(2043);
   ivNbIn = bounded(nbIn);
   ivNbOut = bounded(nbOut);
   return setSampleEveryNth(1);
@@ -221,7 +221,7 @@ bool QRVInSampleFilter::recordIsInSample() const {
 
 bool QRVInSampleFilter::getNextOf(Part part, short &rc) {
   if (ivPartBeingRead != NO_PART && ivPartBeingRead != part) {
-    rc = QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, part == IN_SAMPLE ? 2045 : 2044);
+    rc = qrvRefuse(part == IN_SAMPLE ? 2045 : 2044);
     return false;
   }
   ivPartBeingRead = part;

@@ -1,5 +1,6 @@
 #include "QRVExtendedFieldType.h"
 
+#include "QRVDMessages.h"
 #include "QRVFieldText.h"
 
 const char *QRVExtendedFieldType::cardinalityName() const {
@@ -14,13 +15,12 @@ const char *QRVExtendedFieldType::fieldTypeNames() const {
 short QRVExtendedFieldType::checkSignature(const QRVString &name, QRVArgumentList arguments,
                                            const QRVSignature &signature, long expectedCount) {
   if (expectedCount > 0 && expectedCount != std::ssize(arguments))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2102, {name, expectedCount, arguments.size()});
+    return qrvRefuse(2102, {name, expectedCount, arguments.size()});
   for (size_t i = 0; i < arguments.size() && !signature.empty(); ++i) {
     const QRVExtendedFieldType &admitted = signature[std::min(i, signature.size() - 1)];
     if (!admitted.checkCardinality(arguments[i]->getCardinality()) ||
         !admitted.checkType(QRVField::fieldTypeToDataType(arguments[i]->getFieldType())))
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2101,
-                               {name, i + 1, admitted.cardinalityName(), admitted.fieldTypeNames()});
+      return qrvRefuse(2101, {name, i + 1, admitted.cardinalityName(), admitted.fieldTypeNames()});
   }
   return 0;
 }

@@ -4,7 +4,7 @@
 #include <cctype>
 #include <cstdlib>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 #include "QRVRegistry.h"
 #include "QRVTrace.h"
 #include "QRVUFile.h"
@@ -27,11 +27,11 @@ QRVFunction<T>::~QRVFunction() {
 
 template <class T>
 short QRVFunction<T>::declare() {
-  if (ivName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2167);
-  if (ivNbArguments < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2164, {ivName});
-  if (ivSignature.empty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2165, {ivName});
+  if (ivName.isEmpty()) return qrvRefuse(2167);
+  if (ivNbArguments < 0) return qrvRefuse(2164, {ivName});
+  if (ivSignature.empty()) return qrvRefuse(2165, {ivName});
   if (QRVRegistry<QRVFunction>::add(ivName, *this)) return 0;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2166, {ivName});
+  return qrvRefuse(2166, {ivName});
 }
 
 template <class T>
@@ -72,8 +72,8 @@ short qrvUserDefinedFunctionDeclarations() {
 }
 
 short qrvUserDefinedFunctionDeclarationsExe(const char *path, const char *arguments) {
-  if (!path) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2206);
+  if (!path) return qrvRefuse(2206);
   if (!arguments) arguments = "";
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "load user-exe '" << path << "' '" << arguments << "'");
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2207, {path, arguments, "-1", ""});
+  return qrvRefuse(2207, {path, arguments, "-1", ""});
 }

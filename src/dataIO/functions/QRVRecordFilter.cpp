@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
+
 short QRVLiteral::read(QRVBuffer &in, const QRVDataInput &input, QRVConstants &constants) {
   constexpr const char *signs[] = {"-", "+"};
   const std::optional<size_t> sign = in.checkTokens(signs);
@@ -10,7 +12,7 @@ short QRVLiteral::read(QRVBuffer &in, const QRVDataInput &input, QRVConstants &c
 
   const QRVString name = in.readToken();
   const QRVPredicate *predicate = QRVPredicate::get(name);
-  if (!predicate) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2066, {name});
+  if (!predicate) return qrvRefuse(2066, {name});
   ivPredicate = predicate->getFunction();
 
   const long nbArguments = in.readInteger().value_or(-1);

@@ -4,14 +4,11 @@
 #include <utility>
 
 #include "QRVDDiscretization.h"
+#include "QRVDMessages.h"
 #include "QRVDValueMapping.h"
-#include "QRVNumber.h"
+#include "QRVTextValue.h"
 
 namespace {
-
-short refuse(int32_t message, const QRVInserts &inserts) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-}
 
 QRV_FieldDataType dataTypeOf(const QRVField &field) {
   return QRVField::fieldTypeToDataType(field.getFieldType());
@@ -60,7 +57,7 @@ short QRVFunctionTerm<T>::read(QRVBuffer &in, const QRVDataInput &input) {
   const QRVString name = in.readToken();
   const std::optional<long> count = in.readInteger();
   if (!count) return QRV_ERROR;
-  if (*count < 0) return refuse(2076, {name, *count});
+  if (*count < 0) return qrvRefuse(2076, {name, *count});
   std::vector<QRVField *> arguments;
   for (long i = 0; i < *count; ++i)
     if (!arguments.emplace_back(qrvResolveArgument(input, in.getLine().value_or(""), this->ivConstants)))
@@ -71,7 +68,7 @@ short QRVFunctionTerm<T>::read(QRVBuffer &in, const QRVDataInput &input) {
 template <class T>
 short QRVFunctionTerm<T>::initialize(const QRVString &functionName, std::vector<QRVField *> arguments) {
   const QRVFunction<T> *function = QRVFunction<T>::get(functionName);
-  if (!function) return refuse(2019, {functionName, this->returnType()});
+  if (!function) return qrvRefuse(2019, {functionName, this->returnType()});
   if (function->checkArguments(arguments) < 0) return QRV_ERROR;
   this->ivArguments = std::move(arguments);
   ivBody = function->getBody();
@@ -94,7 +91,7 @@ short QRVValueMappingTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &fie
                                    const QRVDataInput &input) {
   const QRVString name = in.getLine().value_or("");
   ivMapping = QRVDValueMapping::get(name);
-  if (!ivMapping) return refuse(2016, {name});
+  if (!ivMapping) return qrvRefuse(2016, {name});
   const QRVString defaultText = in.checkOptionalToken("default-value") ? in.getLine().value_or("") : "";
   setDefaultValue(defaultText.view());
   const QRVField &values = ivMapping->getValueField();
@@ -103,7 +100,7 @@ short QRVValueMappingTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &fie
   for (const QRVField *ofMapping : ivMapping->getArgumentFields())
     if (readArgument(in, field, input, *ofMapping) < 0) return QRV_ERROR;
   if (dataTypeOf(values) != QRVField::fieldTypeToDataType(field.type))
-    return refuse(2022, {field.name, name, values.getName()});
+    return qrvRefuse(2022, {field.name, name, values.getName()});
   return ivMapping->initialize(name);
 }
 
@@ -114,8 +111,8 @@ short QRVValueMappingTerm<T>::readArgument(QRVBuffer &in, const QRVFieldDeclarat
   QRVField *argument = qrvResolveArgument(input, line, this->ivConstants);
   if (!argument) return QRV_ERROR;
   if (dataTypeOf(*argument) != dataTypeOf(ofMapping))
-    return refuse(2020, {input.getName(), line, ivMapping->getName(), ofMapping.getName()});
-  if (argument->getCardinality() != field.cardinality) return refuse(2021, {field.name, line});
+    return qrvRefuse(2020, {input.getName(), line, ivMapping->getName(), ofMapping.getName()});
+  if (argument->getCardinality() != field.cardinality) return qrvRefuse(2021, {field.name, line});
   this->ivArguments.push_back(argument);
   return 0;
 }
@@ -144,17 +141,17 @@ template <class T>
 short QRVDiscrTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &field, const QRVDataInput &input) {
   const QRVString name = in.getLine().value_or("");
   const QRVDDiscretization *discretization = QRVDDiscretization::get(name);
-  if (!discretization) return refuse(2017, {name});
+  if (!discretization) return qrvRefuse(2017, {name});
   const QRVField &values = discretization->getValueField();
   this->setWidth(values.getFieldWidth());
 
   const QRVString line = in.getLine().value_or("");
   QRVField *argument = qrvGetNumericField(input, line.view(), this->ivConstants);
-  if (!argument) return refuse(2163, {input.getName(), line.substr(1)});
+  if (!argument) return qrvRefuse(2163, {input.getName(), line.substr(1)});
   this->ivArguments = {argument};
-  if (argument->getCardinality() != field.cardinality) return refuse(2034, {field.name, line});
+  if (argument->getCardinality() != field.cardinality) return qrvRefuse(2034, {field.name, line});
   if (dataTypeOf(values) != QRVField::fieldTypeToDataType(field.type))
-    return refuse(2035, {field.name, name, values.getName()});
+    return qrvRefuse(2035, {field.name, name, values.getName()});
   return readIntervals(*discretization);
 }
 
@@ -171,7 +168,7 @@ short QRVDiscrTerm<T>::readIntervals(const QRVDDiscretization &discretization) {
     else if (!std::exchange(hasValueAbove, true))
       ivValueAbove = valueOf<T>(value);
   });
-  if (rc < 0) return refuse(2030, {discretization.getName(), discretization.getName()});
+  if (rc < 0) return qrvRefuse(2030, {discretization.getName(), discretization.getName()});
 
   std::ranges::stable_sort(ivIntervals, {}, &Interval::boundary);
   ivIntervals.erase(std::ranges::unique(ivIntervals, {}, &Interval::boundary).begin(), ivIntervals.end());

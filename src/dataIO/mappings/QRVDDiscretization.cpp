@@ -1,11 +1,11 @@
 #include "QRVDDiscretization.h"
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 #include "QRVRegistry.h"
 
 short QRVDDiscretization::declare() {
   if (QRVRegistry<QRVDDiscretization>::add(getName(), *this)) return 0;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2013, {getName()});
+  return qrvRefuse(2013, {getName()});
 }
 
 QRVDDiscretization::~QRVDDiscretization() {

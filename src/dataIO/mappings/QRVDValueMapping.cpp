@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 #include "QRVRegistry.h"
 
@@ -32,7 +32,7 @@ QRVDValueMapping *QRVDValueMapping::get(const QRVString &name) {
 
 short QRVDValueMapping::initialize(const QRVString &name) {
   if (ivIsInitialized) return 1;
-  if (!ivValueField) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2121, {name});
+  if (!ivValueField) return qrvRefuse(2121, {name});
   ivSource->allValuesAreValid(false);
   const short rc = readTable(name);
   ivSource->close();
@@ -42,14 +42,12 @@ short QRVDValueMapping::initialize(const QRVString &name) {
 
 // The first pass lets the argument fields learn their values; only then can combinations be numbered.
 short QRVDValueMapping::readTable(const QRVString &name) {
-  const auto fail = [&](int32_t message) {
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, {getName(), name});
-  };
+  const auto fail = [&](int32_t message) { return qrvRefuse(message, {getName(), name}); };
   if (ivSource->open() < 0) return fail(2029);
   while (ivSource->getNextRecord())
     for (const QRVField *field : ivArgumentFields) field->getIndexValue();
   if (ivSource->getState() != QRVDataInput::END_OF_DATA) return fail(2029);
-  if (!setRadices()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2121, {name});
+  if (!setRadices()) return qrvRefuse(2121, {name});
 
   if (ivSource->rewind() < 0) return fail(2122);
   ivIsInitialized = true;

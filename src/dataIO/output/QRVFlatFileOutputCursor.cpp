@@ -6,6 +6,7 @@
 #include <sstream>
 #include <utility>
 
+#include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVFileErrors.h"
 
@@ -40,7 +41,7 @@ QRVFlatFileOutputCursor::QRVFlatFileOutputCursor(short &rc, const char *outParFi
 short QRVFlatFileOutputCursor::initRecord(std::vector<QRVField *> fields) {
   ivColumns.clear();
   for (const QRVField *field : fields) ivColumns.push_back({field});
-  return fields.empty() ? QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {0}) : 0;
+  return fields.empty() ? qrvRefuse(2037, {0}) : 0;
 }
 
 // ---- Records ----------------------------------------------------------------------------------------------
@@ -53,7 +54,7 @@ short QRVFlatFileOutputCursor::open2(long) {
     length += column.width;
     if (column.width < 1) isComplete = false;  // all its values would be lost
   }
-  if (!isComplete) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {0});
+  if (!isComplete) return qrvRefuse(2037, {0});
 
   ivRecord = std::string(length, ' ') + '\n';
   ivNbRecords = 0;
@@ -68,8 +69,7 @@ short QRVFlatFileOutputCursor::putRecord2() {
     if (field->putValue(std::span(ivRecord).subspan(offset, width), ivHasCLocale) >= 0) continue;
     rc = QRV_WARNING;
     if (!std::exchange(ivOverflowWasTold, true))
-      QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2223,
-                        {field->getName(), width, field->getStringValue(), ivNbRecords});
+      qrvWarn(2223, {field->getName(), width, field->getStringValue(), ivNbRecords});
   }
   if (QRVUFile::fwriteFixRecN(ivRecord.data(), ivRecord.size(), 1, ivFile.get()) != 1)
     return fail(1004, ivDataFileNames.back());
@@ -117,7 +117,7 @@ short QRVFlatFileOutputCursor::closeFile() {
 
 short QRVFlatFileOutputCursor::fail(int32_t message, const std::string &fileName) {
   ivState = State::FAILED;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, {fileName});
+  return qrvRefuse(message, {fileName});
 }
 
 // ---- The description --------------------------------------------------------------------------------------
@@ -128,9 +128,7 @@ short QRVFlatFileOutputCursor::writeOutParFile() const {
   writeListing(text);
   fillIn(text, 0, text.tellp());
   if (writeOutParFile2(text, false, -1, 0, false) < 0) return QRV_ERROR;
-  return writeFile(ivOutParFileName, text.view())
-             ? 0
-             : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2005, {ivOutParFileName});
+  return writeFile(ivOutParFileName, text.view()) ? 0 : qrvRefuse(2005, {ivOutParFileName});
 }
 
 void QRVFlatFileOutputCursor::writeListing(std::ostream &out) const {
@@ -163,5 +161,5 @@ short QRVFlatFileOutputCursor::writeOutParFile2(std::iostream &out, bool embedde
     field->writeFieldParFormat(out, noNameMapping);
   }
   if (embedded && out.flush()) fillIn(out, fileOffset, QRVUFile::tellpLine(out) - lineBase);
-  return out.flush() ? 0 : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2005, {ivOutParFileName});
+  return out.flush() ? 0 : qrvRefuse(2005, {ivOutParFileName});
 }

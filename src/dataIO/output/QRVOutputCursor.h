@@ -6,8 +6,8 @@
 //   if (output.close() < 0) ...
 #pragma once
 
+#include "QRVDMessages.h"
 #include "QRVDataInput.h"
-#include "QRVMsg.h"
 
 class QRV_EXPORT QRVOutputCursor {
 public:
@@ -24,13 +24,9 @@ public:
   virtual short initRecord(std::vector<QRVField *> fields) = 0;
   // A second open, and the close of what is closed, give a warning and change nothing.
   short open(long expectedRecords) {
-    return ivState == State::CLOSED ? open2(expectedRecords)
-                                    : QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2105, {ivName});
+    return ivState == State::CLOSED ? open2(expectedRecords) : qrvWarn(2105, {ivName});
   }
-  short close() {
-    return ivState != State::CLOSED ? close2()
-                                    : QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2106, {ivName});
-  }
+  short close() { return ivState != State::CLOSED ? close2() : qrvWarn(2106, {ivName}); }
   bool putRecord() { return putRecord2() >= 0; }
   short putRecordRC() { return putRecord2(); }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 #include "QRVNumber.h"
 
 using enum QRVRecordSymbol;
@@ -60,7 +60,7 @@ short QRVDSingleRecordFeeder::setRecordValues(std::string_view text) {
   ++ivNbTexts;
   ivNbColumns = 0;
   resetValues();
-  if (text.empty()) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, messageTooFewColumns, {""});
+  if (text.empty()) return qrvRefuse(messageTooFewColumns, {""});
 
   std::string_view rest = text;
   const bool isEmptyRow = qrvParseNextID(rest) == EMPTY_ROW;

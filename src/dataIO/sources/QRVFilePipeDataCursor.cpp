@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVFileErrors.h"
 #include "QRVTextValue.h"
@@ -35,8 +36,7 @@ short QRVFilePipeDataCursor::readCommonParameters(QRVBuffer &in) {
   if (!ivHasLines && !in.checkToken("reclen")) return QRV_ERROR;
   const std::optional<long> length = in.readInteger();
   if (!length) return QRV_ERROR;
-  if (*length < 1 || *length > std::numeric_limits<int32_t>::max())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*length});
+  if (*length < 1 || *length > std::numeric_limits<int32_t>::max()) return qrvRefuse(2037, {*length});
   ivRecordLength = *length;
   in.extend(ivRecordLength + 2);  // with a line end and a NUL
 
@@ -47,7 +47,7 @@ short QRVFilePipeDataCursor::readField(QRVBuffer &in) {
   const std::optional<QRVFieldDeclaration> declared = qrvReadFieldDeclaration(in);
   const std::optional<long> nbPieces = declared ? in.readInteger() : std::nullopt;
   if (!nbPieces) return QRV_ERROR;
-  if (*nbPieces < 1) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*nbPieces});
+  if (*nbPieces < 1) return qrvRefuse(2037, {*nbPieces});
 
   auto descr = std::make_unique<QRVFlatFileFieldDescr>();
   for (long i = 0; i < *nbPieces; ++i) {
@@ -55,7 +55,7 @@ short QRVFilePipeDataCursor::readField(QRVBuffer &in) {
     const std::optional<long> last = first ? in.readInteger() : std::nullopt;
     if (!last) return QRV_ERROR;
     if (*first < 1 || *last < *first || *last > ivRecordLength)
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*first < 1 ? *first : *last});
+      return qrvRefuse(2037, {*first < 1 ? *first : *last});
     descr->addPiece(*first - 1, *last - *first + 1);
   }
 
@@ -79,7 +79,7 @@ short QRVFilePipeDataCursor::startPass() {
 
 short QRVFilePipeDataCursor::fail(int32_t message, const QRVInserts &inserts) {
   ivState = FAILED;
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
+  return qrvRefuse(message, inserts);
 }
 
 short QRVFilePipeDataCursor::failWithErrno(int32_t message, const std::string &fileName) {
@@ -109,7 +109,7 @@ bool QRVFilePipeDataCursor::readRecord(std::string_view &record, bool isSkipped)
       case QRVRecordReader::END:
         break;
       case QRVRecordReader::INCOMPLETE:
-        if (!isSkipped) QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2212, {ivRecordLength});
+        if (!isSkipped) qrvWarn(2212, {ivRecordLength});
         break;
       case QRVRecordReader::BAD_LINE:
         fail(2037, {record.size()});

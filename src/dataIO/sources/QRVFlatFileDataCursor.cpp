@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
+
 QRVFlatFileDataCursor::QRVFlatFileDataCursor(short &rc, QRVBuffer &in, const QRVString &name,
                                              QRV_CursorType type, const char *dataFile, long offsetAdd,
                                              const char *tempDir)
@@ -16,8 +18,7 @@ short QRVFlatFileDataCursor::readParameters(QRVBuffer &in, const char *dataFile,
   if (in.checkOptionalToken("file-offset")) {
     const std::optional<long> offset = in.readInteger();
     if (!offset) return QRV_ERROR;
-    if (__builtin_add_overflow(*offset, offsetAdd, &ivFileOffset))
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2088, {ivName, *offset});
+    if (__builtin_add_overflow(*offset, offsetAdd, &ivFileOffset)) return qrvRefuse(2088, {ivName, *offset});
   }
   if (in.checkOptionalToken("max-nb-records")) {
     const std::optional<long> maximum = in.readInteger();
@@ -27,7 +28,7 @@ short QRVFlatFileDataCursor::readParameters(QRVBuffer &in, const char *dataFile,
 
   const std::optional<long> nbFiles = in.readIntegerAfter("datafiles");
   if (!nbFiles) return QRV_ERROR;
-  if (*nbFiles < 1) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {*nbFiles});
+  if (*nbFiles < 1) return qrvRefuse(2004, {*nbFiles});
   for (long i = 0; i < *nbFiles; ++i) {
     const std::optional<QRVString> fileName = in.getLine();
     if (!fileName) return QRV_ERROR;

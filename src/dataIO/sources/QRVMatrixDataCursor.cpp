@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVTextValue.h"
 
@@ -12,10 +13,9 @@ QRVMatrixDataCursor::QRVMatrixDataCursor(short &rc, QRVBuffer &in, const QRVStri
 
 short QRVMatrixDataCursor::readParameters(QRVBuffer &in) {
   if (const long message = ivMatrix.load(in.getStream()); message != 0)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, static_cast<int32_t>(message));
+    return qrvRefuse(static_cast<int32_t>(message));
   // Rows without columns take no room in the text, which could claim any number of them.
-  if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {0});
+  if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0) return qrvRefuse(2037, {0});
 
   return qrvReadDataFields(in, [&] { return readField(in); });
 }
@@ -24,8 +24,7 @@ short QRVMatrixDataCursor::readField(QRVBuffer &in) {
   const std::optional<QRVFieldDeclaration> declared = qrvReadFieldDeclaration(in);
   const std::optional<long> column = declared ? in.readInteger() : std::nullopt;
   if (!column) return QRV_ERROR;
-  if (*column < 1 || *column > ivMatrix.getNbColumns())
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2037, {*column});
+  if (*column < 1 || *column > ivMatrix.getNbColumns()) return qrvRefuse(2037, {*column});
 
   long width = 0;
   for (long row = 1; row <= ivMatrix.getNbRows(); ++row)

@@ -144,14 +144,13 @@ std::string qrvRecordDataNum0(std::string record, std::string_view name) {
 }
 
 std::string_view qrvRecordPruneRowTags(std::string_view text) {
-  constexpr std::string_view whiteSpace = " \t\n\v\f\r", startTag = "<row>", endTag = "</row>";
-  const size_t first = text.find_first_not_of(whiteSpace);
-  if (first != npos && text.substr(first).starts_with(startTag))
-    text.remove_prefix(std::min(text.find_first_not_of(whiteSpace, first + startTag.size()), text.size()));
+  constexpr std::string_view startTag = "<row>", endTag = "</row>";
+  if (const std::string_view rest = qrvSkipWhiteSpace(text); rest.starts_with(startTag))
+    text = qrvSkipWhiteSpace(rest.substr(startTag.size()));
   const size_t lastTag = text.rfind('<');
   if (lastTag == npos || !text.substr(lastTag).starts_with(endTag)) return text;
   text = text.substr(0, lastTag);
-  return text.substr(0, text.find_last_not_of(whiteSpace) + 1);
+  return text.substr(0, text.find_last_not_of(qrvWhiteSpace) + 1);
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <ostream>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 namespace {
 
@@ -145,8 +145,7 @@ void QRVContinuousStatistics::changeLayout(const QRVBucketLayout &layout) {
 }
 
 short QRVContinuousStatistics::updateLimits(double lowest, double highest) {
-  if (!(lowest < highest))
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2103, {asDecimal(lowest), asDecimal(highest)});
+  if (!(lowest < highest)) return qrvRefuse(2103, {asDecimal(lowest), asDecimal(highest)});
   const QRVBucketLayout old = getLayout();
   if (lowest == old.lowestLimit && highest == old.highestLimit) return 0;
   // The number of buckets stays, or the width where there is no number.

@@ -4,14 +4,14 @@
 #include <limits>
 
 #include "QRVContinuousStatistics.h"
+#include "QRVDMessages.h"
 #include "QRVDiscreteStatistics.h"
-#include "QRVMsg.h"
 
 namespace {
 
 short refuse(const QRVString &fieldName, int32_t message, const QRVInserts &inserts) {
-  if (!fieldName.isEmpty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2109, {fieldName});
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
+  if (!fieldName.isEmpty()) qrvRefuse(2109, {fieldName});
+  return qrvRefuse(message, inserts);
 }
 
 short check(const QRVContinuousStatistics::Stored &stored, const QRVString &fieldName) {

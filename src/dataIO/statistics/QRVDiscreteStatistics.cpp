@@ -3,14 +3,14 @@
 #include <limits>
 #include <ostream>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 short QRVDiscreteStatistics::set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
                                  const QRVString &fieldName) {
   *this = {.complete = true};
   const auto refuse = [&fieldName](int32_t message, const QRVInserts &inserts) {
-    if (!fieldName.isEmpty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2110, {fieldName});
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
+    if (!fieldName.isEmpty()) qrvRefuse(2110, {fieldName});
+    return qrvRefuse(message, inserts);
   };
   for (const long frequency : storedFrequencies)
     if (frequency < 0) return refuse(2051, {frequency});

@@ -2,13 +2,9 @@
 
 #include <algorithm>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 namespace {
-
-short refuse(int32_t message, const QRVInserts &inserts = {}) {
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
-}
 
 QRVNumericField &asNumeric(QRVField &field) {
   return static_cast<QRVNumericField &>(field);
@@ -33,7 +29,7 @@ QRVField *take(std::vector<QRVField *> &fields, const QRVString &name) {
 }
 
 short copyContinuous(const QRVNumericField &from, QRVField &to) {
-  if (!to.isNumeric()) return refuse(2094, {to.getName()});
+  if (!to.isNumeric()) return qrvRefuse(2094, {to.getName()});
   if (to.getFieldType() != QRV_CONTINUOUS) asNumeric(to).forceContinuous();
   asNumeric(to).setStatistics(*from.getContStatistics());
   return 0;
@@ -87,23 +83,23 @@ void QRVFieldsStatistics::moveToContinuous(const QRVFieldsStatistics &other) {
 }
 
 short QRVFieldsStatistics::merge(std::span<QRVFieldsStatistics *const> others, bool secondPass) {
-  if (!ivHasFields) return refuse(2057);
+  if (!ivHasFields) return qrvRefuse(2057);
   for (QRVFieldsStatistics *other : others)
     if (const short rc = mergeWith(other, secondPass); rc < 0) return rc;
   return 0;
 }
 
 short QRVFieldsStatistics::mergeWith(QRVFieldsStatistics *other, bool secondPass) {
-  if (!ivHasFields) return refuse(2057);
+  if (!ivHasFields) return qrvRefuse(2057);
   if (!other) return 0;
   if (!secondPass) {
     moveToContinuous(*other);
     other->moveToContinuous(*this);
     if (numberOfDiscreteFields() != other->numberOfDiscreteFields())
-      return refuse(2058, {numberOfDiscreteFields(), other->numberOfDiscreteFields()});
+      return qrvRefuse(2058, {numberOfDiscreteFields(), other->numberOfDiscreteFields()});
   }
   if (numberOfContinuousFields() != other->numberOfContinuousFields())
-    return refuse(2059, {numberOfContinuousFields(), other->numberOfContinuousFields()});
+    return qrvRefuse(2059, {numberOfContinuousFields(), other->numberOfContinuousFields()});
 
   for (size_t i = 0; i < ivContinuousFields.size(); ++i) {
     if (secondPass && ivFirstPassFlags[i]) continue;
@@ -137,23 +133,23 @@ short QRVFieldsStatistics::updateFields(std::span<QRVNumericField *const> contin
 }
 
 short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
-  if (!ivHasFields) return refuse(2057);
+  if (!ivHasFields) return qrvRefuse(2057);
   const long nbFields = numberOfContinuousFields() + numberOfDiscreteFields();
   if (nbFields != std::ssize(fields))
-    refuse(2093, {nbFields, fields.size()});  // only a missing one does harm
+    qrvRefuse(2093, {nbFields, fields.size()});  // only a missing one does harm
 
   for (size_t i = 0; i < ivContinuousFields.size(); ++i) {
     QRVNumericField &own = *ivContinuousFields[i];
     own.getContStatistics()->setFreqInFirstPass(ivFirstPassFlags[i]);
     QRVField *given = take(fields, own.getName());
-    if (!given) return refuse(2096, {own.getName()});
+    if (!given) return qrvRefuse(2096, {own.getName()});
     if (const short rc = copyContinuous(own, *given); rc < 0) return rc;
   }
   for (QRVField *own : std::vector(ivDiscreteFields)) {
     QRVField *given = take(fields, own->getName());
-    if (!given) return refuse(2096, {own->getName()});
+    if (!given) return qrvRefuse(2096, {own->getName()});
     const bool isContinuous = given->getFieldType() == QRV_CONTINUOUS;
-    if (isContinuous && !own->isNumeric()) return refuse(2095, {own->getName()});
+    if (isContinuous && !own->isNumeric()) return qrvRefuse(2095, {own->getName()});
     if (isContinuous) makeContinuous(*own, ivContinuousFields.size());
     const short rc = isContinuous ? copyContinuous(asNumeric(*own), *given) : copyDiscrete(*own, *given);
     if (rc < 0) return rc;
@@ -162,5 +158,5 @@ short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
 }
 
 short QRVFieldsStatistics::exceptionMessageMPI(int first, int second) {
-  return refuse(2185, {first, second});
+  return qrvRefuse(2185, {first, second});
 }

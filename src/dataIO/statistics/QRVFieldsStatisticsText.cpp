@@ -21,6 +21,7 @@
 #include <sstream>
 
 #include "QRVBuffer.h"
+#include "QRVDMessages.h"
 #include "QRVFieldsStatistics.h"
 
 namespace {
@@ -32,8 +33,7 @@ constexpr double cvMostRecords = 1e15;  // a larger count is no count: it would 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short writeLine(std::ostream &out, const QRVString &text) {
-  if (text.view().find('\n') != std::string_view::npos)
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2213, {text});
+  if (text.view().find('\n') != std::string_view::npos) return qrvRefuse(2213, {text});
   out << text << '\n';
   return 0;
 }
@@ -137,9 +137,7 @@ private:
   }
   // The place is a number that tells in the message where the text went wrong.
   short check(const char *place) const {
-    return ivIn ? 0
-                : QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2038,
-                                    {std::string("  FieldsStatistics") + place});
+    return ivIn ? 0 : qrvRefuse(2038, {std::string("  FieldsStatistics") + place});
   }
 
   std::istringstream ivIn;
@@ -259,8 +257,7 @@ short QRVFieldsStatistics::loadFromBuffer(std::string_view text) {
     in.skipToLineEnd();
     const QRVString name = in.trimmedLine();
     const auto type = static_cast<QRV_FieldType>(in.number<int32_t>());
-    if (QRVField::fieldTypeToDataType(type) == QRV_OTHER_DATA)
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2003, {int32_t{type}});
+    if (QRVField::fieldTypeToDataType(type) == QRV_OTHER_DATA) return qrvRefuse(2003, {int32_t{type}});
     if (qrvIsNumeric(type))
       ivOwnedFields.push_back(std::make_unique<QRVNumericField>(name, 0, type));
     else

@@ -5,7 +5,7 @@
 #include <limits>
 #include <numeric>
 
-#include "QRVMsg.h"
+#include "QRVDMessages.h"
 
 // ---- Where the buckets lie --------------------------------------------------------------------------------
 
@@ -60,9 +60,9 @@ long QRVHistogram::cellOf(double value, bool warns) const {
   const double position = inWidths(value);
   if (std::abs(position) >= beyond) {
     if (warns)
-      QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, position < 0 ? 2126 : 2127,
-                        {QRVString::fromRealCDecimal(position, 6), QRVString::fromRealCDecimal(value, 6),
-                         QRVString::fromRealCDecimal(ivWidth, 6)});
+      qrvWarn(position < 0 ? 2126 : 2127,
+              {QRVString::fromRealCDecimal(position, 6), QRVString::fromRealCDecimal(value, 6),
+               QRVString::fromRealCDecimal(ivWidth, 6)});
     return position < 0 ? Cell::min() : Cell::max();
   }
   const auto cell = static_cast<long>(position);

@@ -17,17 +17,11 @@
 
 namespace {
 
-constexpr std::string_view whiteSpace = " \t\n\v\f\r";
-
-std::string_view withoutLeadingBlanks(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(whiteSpace), text.size()));
-}
-
 // Reads the number that the text starts with, after blanks and a plus sign; rest receives what follows it.
 // Without a number the value stays 0 and the rest is the text.
 template <class Number>
 Number readNumber(std::string_view text, std::string_view &rest, bool &inRange) {
-  std::string_view digits = withoutLeadingBlanks(text);
+  std::string_view digits = qrvSkipWhiteSpace(text);
   if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
   Number value = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
@@ -75,7 +69,7 @@ int32_t qrvStringToInteger(std::string_view text, int &ok) {
   ok = inRange && qrvIsNullOrOnlyBlanks(rest);
   if (!inRange) {
     using Limits = std::numeric_limits<int32_t>;
-    return withoutLeadingBlanks(text).starts_with('-') ? Limits::min() : Limits::max();
+    return qrvSkipWhiteSpace(text).starts_with('-') ? Limits::min() : Limits::max();
   }
   if (ok) return integer;
   const double real = qrvStringToRealC(text, ok);  // such as "12.0"
@@ -126,7 +120,7 @@ std::string qrvRealToString(double value, unsigned int precision, unsigned int w
 }
 
 bool qrvIsNullOrOnlyBlanks(std::string_view text) {
-  const std::string_view rest = withoutLeadingBlanks(text);
+  const std::string_view rest = qrvSkipWhiteSpace(text);
   if (rest.empty() || qrvIsPlain(rest.substr(0, 1))) return rest.empty();
 
   // The cursor asks this for each text that it reads. So no more is read than the first character that is no

@@ -5,6 +5,7 @@
 // read is returned either way. A real number that is too large is not valid, and reads as infinity.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,6 +27,12 @@ QRV_EXPORT std::string qrvRealToString(double value, unsigned int precision = 15
 
 // Blanks are spaces and every other white space of Unicode, read in the thread's default code page.
 QRV_EXPORT bool qrvIsNullOrOnlyBlanks(std::string_view text);
+
+// White space as the C library knows it: blanks, tabs and line ends of any kind.
+constexpr std::string_view qrvWhiteSpace = " \t\n\v\f\r";
+inline std::string_view qrvSkipWhiteSpace(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(qrvWhiteSpace), text.size()));
+}
 
 // The text without the spaces at its end, as it stands in fixed-width columns and fields.
 inline std::string_view qrvRemoveTrailingBlanks(std::string_view text) {

@@ -35,10 +35,10 @@ std::map<int, icu::UnicodeString> catalogTexts() {
 constexpr const char16_t *placesOfNumbers[] = {
     uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",              // messaging
     uR"(\berror\([^,;]*,([^,;]*))",                                    // the file layer
-    uR"(\btask(?:Error|Warning)\(([^,;)]*))",                          // the parameter objects
+    uR"(\btaskFailure<\w+>\(([^,;)]*))",                               // the parameter objects
     uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",              // the mining values
     uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager
-    uR"(\bqrv(?:Refuse\w*|Warn)\(([^,;)]*))",                          // the results
+    uR"(\bqrv(?:Refuse\w*|Warn)\(([^,;)]*))",                          // data, parameters, results
     uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors
     // constants and tables
     uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",

@@ -1,6 +1,6 @@
 #include "QRVArguments.h"
 
-#include "records.h"
+#include "dataIO/records.h"
 
 TEST(Arguments, AreFieldsOrConstants) {
   Records records;
@@ -31,14 +31,4 @@ TEST(Arguments, AreFieldsOrConstants) {
     EXPECT_EQ(field.getNbValues(), -1) << text;
   }
   EXPECT_EQ(constants.size(), std::size(cases));
-}
-
-TEST(Arguments, NumbersHaveOnlyBlanksBehindThem) {
-  EXPECT_EQ(stringToInteger("\t+42  "), 42);
-  EXPECT_EQ(stringToReal(" -2.5e1 "), -25);
-  EXPECT_EQ(stringToInteger("4.5"), std::nullopt);
-  for (const char *text : {"", "  ", "42x", "4 2", "42\t", "+-1"}) {
-    EXPECT_EQ(stringToInteger(text), std::nullopt) << text;
-    EXPECT_EQ(stringToReal(text), std::nullopt) << text;
-  }
 }

@@ -1,4 +1,4 @@
-// The arguments of computed fields and of record filters, as keyword texts write them, and numbers in such texts.
+// The arguments of computed fields and of record filters, as keyword texts write them.
 //
 //   FAGE                  the field AGE; any letter but C may stand in front
 //   Cnum2.5, Ccont2.5     a number
@@ -19,11 +19,3 @@ QRV_EXPORT QRVField *qrvResolveArgument(const QRVDataInput &input, const QRVStri
 // Like the first, for a numeric field or a constant written with Ccont.
 QRV_EXPORT QRVNumericField *qrvGetNumericField(const QRVDataInput &input, std::string_view text,
                                                QRVConstants &constants);
-
-// A number may have white space before it, and nothing but blanks behind it; a tab is no blank. '.' is the decimal
-// point.
-QRV_EXPORT std::optional<long> stringToInteger(std::string_view text);
-QRV_EXPORT std::optional<double> stringToReal(std::string_view text);
-inline bool onlyBlanks(std::string_view text) {
-  return text.find_first_not_of(' ') == std::string_view::npos;
-}

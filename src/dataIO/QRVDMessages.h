@@ -1,4 +1,4 @@
-// Nearly all messages about results are those of one component.
+// Nearly all messages about data, tasks and results are those of one component.
 #pragma once
 
 #include "QRVMsg.h"
