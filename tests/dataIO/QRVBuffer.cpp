@@ -8,7 +8,7 @@
 using testing::EndsWith;
 
 TEST(Buffer, ReadsWordsAndTheLinesBetweenThem) {
-  std::istringstream stream("datatype   MY FILE  \n\n   \n\tname \ncount -3 width 2.5e1\n  whole  \n\nend");
+  std::istringstream stream("datatype   MY FILE  \n\n   \n\tname \ncount -3 width +2.5e1\n  whole  \n\nend");
   QRVBuffer in(stream);
   EXPECT_TRUE(in.checkToken("datatype"));
   EXPECT_EQ(in.getLine(), "MY FILE");
@@ -54,18 +54,17 @@ TEST(Buffer, LeavesAWordGivenBackWhenItReadsWholeLines) {
 
 TEST(Buffer, TellsWhichWordIsWrong) {
   const Messages messages;
-  const auto text = [] { return std::string(QRVMsg::getInstance()->currentError().text.c_str()); };
   const char *const keywords[] = {"PIPE", "MATRIX"};
   const std::string longWord(5000, 'x');
   std::istringstream stream("MATRIX FILE " + longWord + " 12x nan");
   QRVBuffer in(stream);
   EXPECT_EQ(in.checkTokens(keywords), 1);
   EXPECT_EQ(in.checkTokens(keywords), std::nullopt);
-  EXPECT_THAT(text(), EndsWith("FILE; accepted: PIPE, MATRIX"));
+  EXPECT_THAT(messages.text(), EndsWith("FILE; accepted: PIPE, MATRIX"));
   EXPECT_FALSE(in.checkToken("datatype"));
-  EXPECT_THAT(text(), EndsWith(longWord + "; expected: datatype"));
+  EXPECT_THAT(messages.text(), EndsWith(longWord + "; expected: datatype"));
   EXPECT_EQ(in.readInteger(), std::nullopt);
-  EXPECT_THAT(text(), EndsWith("12x; expected: number"));
+  EXPECT_THAT(messages.text(), EndsWith("12x; expected: number"));
   EXPECT_EQ(in.readReal(), std::nullopt);
 }
 

@@ -19,6 +19,8 @@ TEST(DataInput, MovesOverItsRecords) {
   EXPECT_EQ(number.getRealValue(), 3);
   EXPECT_EQ(records.getRecordNumber(), 3);
   EXPECT_FALSE(records.skipRecord(2));
+  EXPECT_TRUE(records.skipRecord(1));
+  EXPECT_FALSE(records.getNextRecord());
   EXPECT_EQ(records.getState(), QRVDataInput::END_OF_DATA);
 
   EXPECT_EQ(records.rewind(), 0);
@@ -102,9 +104,7 @@ TEST(DataInput, TakesMissingValuesAsValidOnRequest) {
   QRVInputFilter filter(std::move(records));
   EXPECT_EQ(filter.getLowerLevelInput(), source);
   EXPECT_EQ(filter.getInputType(), QRVDataInput::INPUT_FILTER);
-  EXPECT_EQ(source->getInputType(), QRVDataInput::PLAIN_INPUT);
   EXPECT_EQ(source->getLowerLevelInput(), nullptr);
-  EXPECT_EQ(filter.getBaseTableType(), QRVDataInput::FLAT_FILE);
   filter.open();
   filter.getNextRecord();
   EXPECT_EQ(number.getIndexValue(), QRVField::MissingValue);

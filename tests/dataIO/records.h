@@ -6,15 +6,15 @@
 
 #include <string>
 
-#include "QRVDataInput.h"
+#include "QRVMatrixCursor.h"
 #include "QRVMsg.h"
 
-class Records : public QRVDataSourceInput {
+class Records : public QRVMatrixCursor {
 public:
   using Value = std::optional<std::string>;  // none: missing
 
   explicit Records(std::vector<std::vector<Value>> records = {})
-      : QRVDataSourceInput("RECORDS"), ivRecords(std::move(records)) {}
+      : QRVMatrixCursor("RECORDS"), ivRecords(std::move(records)) {}
   using QRVDataSourceInput::addField;
   template <class Field>
   Field &add(const char *name, QRV_FieldType type) {
@@ -25,26 +25,10 @@ public:
   long getInputSize() override { return std::ssize(ivRecords); }
 
 private:
-  short open2() override { return rewind2(); }
-  short rewind2() override {
-    ivNext = 0;
-    ivState = OPEN;
-    return 0;
-  }
-  bool getNextRecord2() override {
-    if (!skipRecord2(1)) return false;
+  void setValues(long record) override {
     for (size_t i = 0; i < ivFields.size(); ++i)
-      if (!ivFields[i]->isComputed()) setValue(*ivFields[i], ivRecords[ivNext - 1][i]);
-    return true;
+      if (!ivFields[i]->isComputed()) setValue(*ivFields[i], ivRecords[record][i]);
   }
-  bool skipRecord2(long count) override {
-    if (ivNext + count > ivRecords.size())
-      ivState = END_OF_DATA;
-    else
-      ivNext += count;
-    return ivState == OPEN;
-  }
-  void close2() override {}
 
   static void setValue(QRVField &field, const Value &value) {
     if (!field.isNumeric()) {
@@ -57,7 +41,6 @@ private:
   }
 
   std::vector<std::vector<Value>> ivRecords;
-  size_t ivNext = 0;
 };
 
 class Messages {

@@ -1,6 +1,9 @@
 // Keyword texts and files of a test, and the records of an input as text.
 #pragma once
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <fstream>
 #include <sstream>
 
@@ -27,6 +30,17 @@ inline std::string written(const std::string &path, const std::string &text) {
 
 inline std::string contentsOf(const std::string &path) {
   return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
+}
+
+// From now on the files that are open in the folder are this device.
+inline void replaceOpenFiles(const Folder &folder, const char *device) {
+  const int replacement = open(device, O_RDWR | O_NOCTTY);
+  ASSERT_GE(replacement, 0);
+  std::error_code closedMeanwhile;
+  for (const auto &file : std::filesystem::directory_iterator("/proc/self/fd"))
+    if (read_symlink(file, closedMeanwhile).parent_path() == folder.path())
+      dup2(replacement, std::stoi(file.path().filename()));
+  close(replacement);
 }
 
 // The error log of a call that does this.

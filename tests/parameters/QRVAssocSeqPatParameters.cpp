@@ -76,6 +76,19 @@ TEST_F(AssocParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   EXPECT_THAT(names, ElementsAre("articles0", "kinds2"));
 }
 
+TEST_F(AssocParametersTest, TracesItsWayThroughTheLevels) {
+  const TraceFile trace(folder);
+  short rc = 0;
+  QRVAssocSeqPatParameters(rc, cvTask, connection).checkParameters();
+  expectInOrder(trace.text(), {"Entering QRVAssocSeqPatParameters ctor with XML settings",
+                               "QRVMiningParameters::readParameterXML returned 0",
+                               "Entering QRVAssocSeqPatParameters::newTaxonomyPathXML", "name=low",
+                               "QRVAssocSeqPatParameters::readParameterXML returned 0",
+                               "Leaving QRVAssocSeqPatParameters ctor with rc=0",
+                               "QRVMiningParameters::checkParameters returned 0",
+                               "Leaving QRVAssocSeqPatParameters::checkParameters with rc=0"});
+}
+
 TEST_F(AssocParametersTest, FaultsAreToldByTheirMessages) {
   struct Case {
     std::string_view piece, replacement, message;

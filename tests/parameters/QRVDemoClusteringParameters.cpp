@@ -2,14 +2,16 @@
 
 #include "QRVStatisticsFilter.h"
 #include "QRVUDiagnostics.h"
+#include "dataIO/texts.h"
 #include "messaging/messaging.h"
+#include "results/pmml.h"
 
 using testing::ElementsAre;
 
 namespace {
 
 // Every kind of setting once. The cases below change a part of it.
-constexpr std::string_view cvTask = R"(
+const std::string cvTask = R"(
 <DataMining type="DM_Task">
  <MiningTask trainData="people" validData="others">
   <MiningData name="people" tableName="PEOPLE" whereClause="AGE_COL &lt; 90 ">
@@ -59,12 +61,6 @@ struct Change {
   std::string_view part, replacement;
 };
 
-std::string changed(std::string task, Change change) {
-  const size_t position = task.find(change.part);
-  EXPECT_NE(position, task.npos) << change.part;
-  return task.replace(position, change.part.size(), change.replacement);
-}
-
 class ClusteringParametersTest : public MessagingTest {
 protected:
   ClusteringParametersTest() {
@@ -103,32 +99,19 @@ protected:
   QRVHRXDatabaseDescrCS connection{QRVHRXDatabaseDescrCS::ofCaller};
 };
 
-// The records of a pass, a line for each: "-" stands for a missing value.
-std::vector<std::string> records(QRVDataInput &input) {
-  std::vector<std::string> lines;
-  const short rc = input.forEachRecord([&] {
-    std::string line;
-    for (const QRVField *field : input.getFields())
-      line += (line.empty() ? "" : " ") +
-              std::string(field->isValidValue() ? field->getStringValue().c_str() : "-");
-    lines.push_back(line);
-  });
-  EXPECT_EQ(rc, 0);
-  return lines;
-}
-
 TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   short rc = 0;
-  QRVDemoClusteringParameters parameters(rc, std::string(cvTask), connection);
+  QRVDemoClusteringParameters parameters(rc, cvTask, connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   EXPECT_EQ(parameters.checkParameters(), 0) << contentOf(errorLog);
 
-  EXPECT_THAT(records(*parameters.getDataCursor()), ElementsAre("34 b f 2000", "61 b f -"));
-  EXPECT_THAT(records(*parameters.ivValidationCursor), ElementsAre("2000 b f 34", "900 n m 95", "- b f 61"));
+  EXPECT_EQ(pass(*parameters.getDataCursor()), "34,b,f,2000 61,b,f,-");
+  EXPECT_EQ(pass(*parameters.ivValidationCursor), "2000,b,f,34 900,n,m,95 -,b,f,61");
 
   EXPECT_EQ(parameters.ivDesiredExecutionTime, 30);
   EXPECT_EQ(parameters.ivMinPercentData, 50);
   EXPECT_EQ(parameters.ivPowerOptions, "-x 1 -QRV_MAX_DISCR_COUNT 20 -QRV_WORKING_DIRECTORY /tmp/a&amp;b -y");
+  EXPECT_EQ(parameters.ivMaxDiscreteCount, 20);
   EXPECT_EQ(parameters.ivWorkingDirectory, "/tmp/a&b");
   EXPECT_EQ(parameters.ivMaxNumberOfClusters, 9);
   EXPECT_EQ(parameters.ivSimilarityThreshold, 0.7);
@@ -166,8 +149,7 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
 
 TEST_F(ClusteringParametersTest, SimilaritiesComeFromATableToo) {
   short rc = 0;
-  const std::string task =
-      changed(std::string(cvTask), {"similarityMatrix=\"alike", "similarityMatrix=\"table"});
+  const std::string task = replaced(cvTask, "similarityMatrix=\"alike", "similarityMatrix=\"table");
   QRVDemoClusteringParameters parameters(rc, task, connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   std::vector<std::pair<QRVString, double>> pairs;
@@ -216,8 +198,7 @@ TEST_F(ClusteringParametersTest, AnEntryMeansTheNextFieldOfItsNameThatIsNotSuppl
   const std::string entry = R"(<FieldUsageEntry field="SEX" usageType="supplementary"/>)";
   short rc = 0;
   QRVDemoClusteringParameters parameters(
-      rc, changed(changed(std::string(cvTask), {field, field + field}), {entry, entry + entry + entry}),
-      connection);
+      rc, replaced(replaced(cvTask, field, field + field), entry, entry + entry + entry), connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   std::vector<bool> areSupplementary;
   for (const auto &settings : parameters.ivClusteringFields)
@@ -227,9 +208,8 @@ TEST_F(ClusteringParametersTest, AnEntryMeansTheNextFieldOfItsNameThatIsNotSuppl
 
 TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
   short rc = 0;
-  EXPECT_EQ(QRVDemoClusteringParameters(rc, std::string(cvTask), connection).ivVersion, "7.2");
-  QRVDemoClusteringParameters parameters(rc, changed(std::string(cvTask), {"type=", "version=\"8\" type="}),
-                                         connection);
+  EXPECT_EQ(QRVDemoClusteringParameters(rc, cvTask, connection).ivVersion, "7.2");
+  QRVDemoClusteringParameters parameters(rc, replaced(cvTask, "type=", "version=\"8\" type="), connection);
   EXPECT_EQ(parameters.ivVersion, "8");
   EXPECT_EQ(parameters.ivDataCursor->getLocator(), QRVString(database.schema() + ".PEOPLE"));
   EXPECT_EQ(parameters.ivKernelKind, 12);
@@ -240,15 +220,21 @@ TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
 
 TEST_F(ClusteringParametersTest, TracesItsWayThroughTheLevels) {
   const TraceFile trace(folder);
-  messagesOf(std::string(cvTask), 0);
+  messagesOf(cvTask, 0);
   expectInOrder(trace.text(), {
                                   "Entering QRVDemoClusteringParameters ctor with XML settings",
                                   "<DataMining",
                                   "Entering QRVMiningParameters::readParameterXML",
+                                  "Entering QRVMiningParameters::newNameMappingXML",
+                                  "name=jobs",
+                                  "Entering QRVMiningParameters::newMiningDataXML",
+                                  "name=people",
                                   "Before creating a HRX data cursor out of MiningData",
                                   "Creating a HRX data cursor out of MiningData returned 0",
                                   "QRVMiningParameters::readParameterXML returned 0",
                                   "QRVClusPredParameters::readParameterXML returned 0",
+                                  "Entering QRVMiningParameters::newValueMappingXML",
+                                  "name=alike",
                                   "QRVClusteringParameters::readParameterXML returned 0",
                                   "QRVDemoClusteringParameters::readParameterXML returned 0",
                                   "Leaving QRVDemoClusteringParameters ctor with rc=0",
@@ -258,7 +244,7 @@ TEST_F(ClusteringParametersTest, TracesItsWayThroughTheLevels) {
                                   "QRVClusteringParameters::checkParameters returned 0",
                                   "Leaving QRVDemoClusteringParameters::checkParameters with rc=0",
                               });
-  messagesOf(changed(std::string(cvTask), {"PEOPLE", "NONE"}), QRV_ERROR);
+  messagesOf(replaced(cvTask, "PEOPLE", "NONE"), QRV_ERROR);
   expectInOrder(trace.text(), {"out of MiningData returned -2", "ctor with rc=-2"});
 }
 
@@ -336,6 +322,7 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
         "similarityThreshold=\"0.7\"/></ClusSettings>",
         ""},
        {"E 2614: The mining settings have no clustering settings."}},
+      {{"field=\"age\"", ""}, {"E 2636: A field usage entry names no field of the data."}},
       {{"field=\"age\"", "field=\"AGE_COL\""}, {"E 2636: A field usage entry names no field of the data."}},
       {{"asExtreme", "asExtremeValues"},
        {"E 2637: The outlier treatment is not valid: asExtremeValues, field age"}},
@@ -357,6 +344,9 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
       {{"row=\"2\"", "row=\"3\""}, {"E 2606: A category matrix cannot be read: alike"}},
       {{"<MatCell row=\"2\" col=\"0\">0.5</MatCell>", ""},
        {"E 2606: A category matrix cannot be read: alike"}},
+      {{"<MiningCategories>", "<MiningCategories n=\"2\">"},
+       {"E 2606: A category matrix cannot be read: alike"}},
+      {{"<CategoryTable", "<Other"}, {"E 2606: A category matrix cannot be read: table"}},
       {{"kind=\"symmetric\"", "nbCols=\"4\""},
        {"E 2609: The matrix size does not fit: 3 rows, 4 columns, 3 categories, matrix alike"}},
       {{"weightCol=\"W\"", "weightCol=\"V\""},
@@ -375,7 +365,8 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
   };
   for (const auto &[change, messages] : cases) {
     SCOPED_TRACE(change.replacement);
-    const std::vector<std::string> raised = messagesOf(changed(std::string(cvTask), change), QRV_ERROR);
+    const std::vector<std::string> raised =
+        messagesOf(replaced(cvTask, change.part, change.replacement), QRV_ERROR);
     EXPECT_EQ(raised, messages);
   }
 }
@@ -418,7 +409,7 @@ TEST_F(ClusteringParametersTest, WhatDoesNotFitIsMendedWithAWarning) {
   };
   for (const auto &[change, rc, messages] : cases) {
     SCOPED_TRACE(change.replacement);
-    EXPECT_EQ(messagesOf(changed(std::string(cvTask), change), rc), messages);
+    EXPECT_EQ(messagesOf(replaced(cvTask, change.part, change.replacement), rc), messages);
   }
 }
 

@@ -1,6 +1,6 @@
 #include "QRVTaskElement.h"
 
-#include <gtest/gtest.h>
+#include "results/pmml.h"
 
 TEST(TaskElement, NamesLoseEntitiesOnceAndTrailingBlanks) {
   const struct {
@@ -12,4 +12,26 @@ TEST(TaskElement, NamesLoseEntitiesOnceAndTrailingBlanks) {
       {"&amp;lt;", "&lt;"}, {"&AMP;&nbsp;&", "&AMP;&nbsp;&"},
   };
   for (const auto &[text, name] : cases) EXPECT_EQ(processSQLNameXML(text), name);
+}
+
+TEST(TaskElement, ANameTellsWhereItsFirstFullStopIs) {
+  unsigned int position = 99;
+  processSQLNameXML("ST", &position);
+  EXPECT_EQ(position, 99u);
+  processSQLNameXML("A&amp;B.T.U", &position);
+  EXPECT_EQ(position, 3u);
+}
+
+TEST(TaskElement, ATableIsSplitAtTheFirstFullStop) {
+  const struct {
+    std::string locator;
+    const char *schema, *table;
+  } cases[] = {
+      {"S.T  ", "S", "T"}, {"T", "", "T"}, {"A.B.C", "A", "B.C"}, {"S.", "S", ""}, {"S . T", "S ", " T"}};
+  for (const auto &[locator, schema, table] : cases) {
+    const QRVDOMDocument document = parsed("<Data tableName='" + locator + "'/>");
+    const QRVTaskElement element(document, document.getUniqueElementByTagName("Data"));
+    EXPECT_EQ(element.table("tableName")->schema, schema) << locator;
+    EXPECT_EQ(element.table("tableName")->table, table) << locator;
+  }
 }

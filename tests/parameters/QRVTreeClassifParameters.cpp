@@ -66,6 +66,7 @@ TEST_F(TreeParameters, OfABuildAreRefusedOrMended) {
   const struct {
     std::string piece, other, message;
   } cases[] = {
+      {fields, "", "E 2612"},
       {R"("target")", R"("system")", "E 2665"},
       {R"("active")", R"("supplementary")", "E 2646"},
       {R"("active")", R"("target")", "E 2664: The target field is not categorical: X"},
@@ -87,6 +88,8 @@ TEST_F(TreeParameters, OfABuildAreRefusedOrMended) {
     EXPECT_EQ(parameters->checkParameters(), 0) << other;  // it is mended
   }
   EXPECT_EQ(read(replaced(buildTask, R"("95")", R"("0")")), "");
+  EXPECT_THAT(read(replaced(replaced(buildTask, "<MiningSettings>", ""), "</MiningSettings>", "")),
+              testing::StartsWith("E 2613"));
   EXPECT_THAT(read(buildTask, ownTree), testing::StartsWith("E 2661"));
 }
 
@@ -101,4 +104,20 @@ TEST_F(TreeParameters, OfATestComeFromItsModel) {
   EXPECT_THAT(read(testTask, "<PMML"), testing::StartsWith("E 2662"));
   EXPECT_THAT(read(testTask, replaced(model, "supplementary", "active")), testing::EndsWith("needs: S"));
   EXPECT_THAT(read(testTask, replaced(model, "predicted", "active")), testing::StartsWith("E 2665"));
+}
+
+TEST_F(TreeParameters, TraceTheirWayThroughTheLevels) {
+  const TraceFile trace(folder);
+  read(buildTask);
+  read(testTask, "<PMML");
+  expectInOrder(trace.text(), {"Entering QRVTreeClassifParameters ctor with XML settings",
+                               "QRVMiningParameters::readParameterXML returned 0",
+                               "QRVClassificationParameters::readParameterXML returned 0",
+                               "QRVTreeClassifParameters::readParameterXML returned 0",
+                               "Leaving QRVTreeClassifParameters ctor with rc=0",
+                               "QRVMiningParameters::checkParameters returned 0",
+                               "QRVClassificationParameters::checkParameters returned 0",
+                               "Leaving QRVTreeClassifParameters::checkParameters with rc=0",
+                               "QRVTreeClassifParameters ctor: parse input model returned -2",
+                               "Leaving QRVTreeClassifParameters ctor with rc=-2"});
 }

@@ -1,8 +1,6 @@
 #include "QRVLookasideBuffer.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include "QRVStatisticsFilter.h"
 #include "dataIO/texts.h"
@@ -13,15 +11,6 @@ struct Lookaside : testing::Test {
   Messages messages;
   Folder folder;
   const char *const workDir = folder.path().c_str();
-
-  // From now on the work files are this device.
-  void replaceWorkFiles(const char *device) const {
-    const int replacement = open(device, O_RDWR | O_NOCTTY);
-    ASSERT_GE(replacement, 0);
-    for (const auto &file : std::filesystem::directory_iterator("/proc/self/fd"))
-      if (read_symlink(file).parent_path() == workDir) dup2(replacement, std::stoi(file.path().filename()));
-    close(replacement);
-  }
 };
 
 TEST_F(Lookaside, LaterPassesSetOnlyTheBufferedFields) {
@@ -190,7 +179,7 @@ TEST_F(Lookaside, FailsWithItsWorkFile) {
       buffer.setUpdatableBufferFields({&numbers.field}, {});
     else
       buffer.setInputBufferFields({&numbers.field}, {});
-    replaceWorkFiles(device);
+    replaceOpenFiles(folder, device);
     buffer.open();
     while (buffer.getNextRecord()) buffer.writeRecordToUpdatableBuffer();
     buffer.rewind();

@@ -82,6 +82,8 @@ TEST_F(SingleRecordFeeder, AnAliasGoesBeforeAName) {
 
 TEST_F(SingleRecordFeeder, IsACursorOfOneRecord) {
   EXPECT_EQ(feeder.getState(), QRVDataInput::CLOSED);
+  EXPECT_EQ(feeder.getInputType(), QRVDataInput::PLAIN_INPUT);
+  EXPECT_EQ(feeder.getBaseTableType(), QRVDataInput::FLAT_FILE);
   EXPECT_EQ(feeder.open(), 0);
   feeder.setRecordValues(A + B);
   EXPECT_TRUE(feeder.skipRecord(5));

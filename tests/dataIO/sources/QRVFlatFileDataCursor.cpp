@@ -1,12 +1,11 @@
 #include "QRVFlatFileDataCursor.h"
 
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
 #include <thread>
 
 #include "dataIO/texts.h"
+#include "fullDisk.h"
 #include "messaging/messaging.h"
 
 namespace {
@@ -163,17 +162,29 @@ TEST_F(FlatFile, FailsWhenANamedPipeCannotBeCopied) {
   EXPECT_EQ(openWith("/no/such/place"), -2);
   EXPECT_EQ(messages.take(), 2338);
 
-  const std::jthread writer([&] { written(data, "1;2;"); });
-  rlimit callers;
-  getrlimit(RLIMIT_FSIZE, &callers);
-  const rlimit fullDisk = {2, callers.rlim_max};
-  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &fullDisk);
-  const short opened = openWith(nullptr);
-  setrlimit(RLIMIT_FSIZE, &callers);
-  std::signal(SIGXFSZ, handler);
+  short opened = 0;
+  {
+    const std::jthread writer([&] { written(data, "1;2;"); });
+    const FullDisk full(2);
+    opened = openWith(nullptr);
+  }
   EXPECT_EQ(opened, -2);
   EXPECT_EQ(messages.take(), 2348);
+
+  // The writer knows the pipe by another name, and so keeps it when the reader loses it.
+  const Folder elsewhere;
+  std::filesystem::create_hard_link(data, elsewhere / "pipe");
+  const std::jthread writer([&] {
+    const std::string lineEnds(2'000'000, '\n');  // more than a pipe holds: after them the copy has begun
+    const int pipe = open((elsewhere / "pipe").c_str(), O_RDWR);
+    EXPECT_EQ(write(pipe, lineEnds.data(), lineEnds.size()), std::ssize(lineEnds));
+    replaceOpenFiles(folder, "/proc/self/mem");
+    fcntl(pipe, F_SETFL, O_NONBLOCK);
+    std::ignore = write(pipe, "\n", 1);  // wakes a reader that waits
+    close(pipe);
+  });
+  EXPECT_EQ(openWith(nullptr), -2);
+  EXPECT_EQ(messages.take(), 2346);
 }
 
 }  // namespace

@@ -1,8 +1,6 @@
 #include "QRVMatrix2DataCursor.h"
 
-#include <gmock/gmock.h>
-
-using testing::ElementsAre;
+#include "dataIO/texts.h"
 
 TEST(Matrix2DataCursor, EachCellIsARecord) {
   QRVDMatrix<double> matrix(2, 2);
@@ -13,24 +11,10 @@ TEST(Matrix2DataCursor, EachCellIsARecord) {
   QRVMatrix2DataCursor cursor(rc, "M", {"A  ", ""}, matrix);
   EXPECT_EQ(rc, 0);
   EXPECT_EQ(cursor.getInputSize(), 4);
-
-  std::vector<std::string> records;
-  const auto read = [&] {
-    std::string record;
-    for (const QRVField *field : cursor.getFields())
-      record += field->isValidValue() ? field->getStringValue().c_str() : "-";
-    records.push_back(record);
-  };
-  EXPECT_EQ(cursor.forEachRecord(read), 0);
-  EXPECT_THAT(records, ElementsAre("AA1", "A-0.5", "-A0.5", "--1"));
-
-  records.clear();
-  cursor.open();
+  EXPECT_EQ(pass(cursor), "A,A,1 A,-,0.5 -,A,0.5 -,-,1");
+  cursor.rewind();
   EXPECT_TRUE(cursor.skipRecord(3));
-  EXPECT_TRUE(cursor.getNextRecord());
-  read();
-  EXPECT_THAT(records, ElementsAre("--1"));
-  EXPECT_FALSE(cursor.getNextRecord());
+  EXPECT_EQ(rest(cursor), "-,-,1");
 }
 
 TEST(Matrix2DataCursor, NeedsARowAndAColumnForEachName) {

@@ -89,7 +89,9 @@ TEST(FieldsStatistics, MergesFieldsThatAreContinuousInEitherOne) {
   QRVFieldsStatistics other = loaded("\n3\n1\n 1\n" + cvColor + "AMOUNT\n2\n1\n4\n0\n2 0 2 \n" +
                                      "SIZE\n1\n1 0 10\n2 2 2 4\n1 0 1 0 - - \n");
   QRVFieldsStatistics *const others[] = {&other, nullptr};
+  Messages messages;
   ASSERT_EQ(one.merge(others, false), 0);
+  EXPECT_EQ(messages.take(), 2092);
   ASSERT_EQ(one.numberOfContinuousFields(), 2);
   EXPECT_THAT(one.getDiscreteFields()[0]->getDiscrStatistics()->frequencies, ElementsAre(40, 60, 10));
   const QRVContinuousStatistics &size = *one.getContinuousFields()[0]->getContStatistics();
