@@ -137,10 +137,19 @@ TEST_F(PDbManagerTest, TellsWhichCallOfTheServerFailed) {
 }
 
 TEST_F(PDbManagerTest, AStatementThatCannotBeFreedIsReportedButHasRun) {
-  const FailingCall failing("SQLFreeStmt");
-  EXPECT_EQ(manager->executeSql("CREATE TABLE T (A INTEGER)", true), 0);
-  EXPECT_THAT(message(), HasSubstr(FailingCall::text));
-  EXPECT_THAT(rows("SELECT COUNT(*) FROM T"), ElementsAre("0"));
+  QRVPDbManager::Columns declared, described;
+  const std::function<short()> attempts[] = {
+      [&] { return manager->executeSql("CREATE TABLE MINE.T (A INTEGER)", true); },
+      [&] { return manager->getColumnDefs(declared, "T", "MINE", false); },
+      [&] { return manager->getResultColumnDefs(described, "SELECT A FROM MINE.T", false); },
+  };
+  for (const auto &attempt : attempts) {
+    const FailingCall failing("SQLFreeStmt");
+    EXPECT_EQ(attempt(), 0);
+    EXPECT_THAT(message(), HasSubstr(FailingCall::text));
+  }
+  EXPECT_THAT(definitionsOf(declared), ElementsAre(R"("A" INTEGER)"));
+  EXPECT_EQ(definitionsOf(described), definitionsOf(declared));
 }
 
 TEST_F(PDbManagerTest, WorksWithAServerThatRefusesItsSetup) {

@@ -62,6 +62,12 @@ std::string nameOfTag(const std::string &text, size_t tag) {
   return text.substr(tag + 1, text.find_first_of(" >", tag) - tag - 1);
 }
 
+std::string listOf(const std::set<std::string> &names) {
+  std::string list;
+  for (const std::string &name : names) list += name + " ";
+  return list;
+}
+
 // An attribute with a misspelt name is as good as absent.
 TEST(Document, CompliesOnlyWithEveryRequiredAttribute) {
   std::set<std::string> required;
@@ -73,9 +79,7 @@ TEST(Document, CompliesOnlyWithEveryRequiredAttribute) {
       required.insert(nameOfTag(text, text.rfind('<', end)) + "." + text.substr(begin, end - begin));
     }
   }
-  std::string list;
-  for (const std::string &attribute : required) list += attribute + " ";
-  EXPECT_EQ(list,
+  EXPECT_EQ(listOf(required),
             "CategoryMap.childCol CategoryMap.mapType CategoryMap.name CategoryMap.parentCol "
             "CategoryMap.tableName CategoryMatrix.name CategoryTable.actualValueCol "
             "CategoryTable.predictedValueCol CategoryTable.tableName CategoryTable.weightCol Column.alias "
@@ -180,16 +184,32 @@ TEST(Document, BreaksOffWhereTheTextIsWrong) {
   for (const auto &[text, status] : cases) EXPECT_EQ(QRVDataMining().parseString(text), status) << text;
 }
 
-TEST(Document, TracesTheElementThatComesTwice) {
+// Each element of the examples gets an empty twin before it, one at a time.
+TEST(Document, RefusesASecondChildWhereThereMayBeOneAndTracesItsName) {
   const Scratch scratch;
   QRVTrace::init("", "test.log", "", QRVTRC_MOST, "", QRV_MODELING, nullptr, nullptr);
-  EXPECT_EQ(QRVCategoryMatrix().parseString("<CategoryMatrix><Matrix/><Matrix/></CategoryMatrix>"), 1);
-  EXPECT_EQ(QRVMiningTask().parseString("<MiningTask><TaskControl/><TaskControl/></MiningTask>"), 1);
+  std::set<std::string> refused;
+  for (const char *name : {"logicalDataSpec", "clasSettings", "ruleSettings", "clusTask", "clasTestTask"}) {
+    const std::string text = example(name);
+    for (size_t tag = text.find('<', 1); tag != text.npos; tag = text.find('<', tag + 1)) {
+      const std::string child = nameOfTag(text, tag);
+      if (child.starts_with('/')) continue;
+      if (QRVDataMining().parseString(std::string(text).insert(tag, "<" + child + "/>")) == 1)
+        refused.insert(child);
+    }
+  }
   QRVTrace::exit();
+  EXPECT_EQ(listOf(refused),
+            "CategoricalProperties CategoryTable ClasSettings ClusSettings DemClusSettings FieldUsageClus "
+            "FieldUsageDemClus ItemConstraints LogicalDataSpec Matrix MiningCategories MiningData "
+            "MiningSettings ModelLocator NumericalProperties RuleSettings TaskControl TreeClasSettings ");
+
   std::ifstream file(scratch / "test.log");
   const std::string trace = QRVUFile::getnewUntilEOF(file);
-  for (const std::string name : {"CMatrix", "TaskControl"})
-    EXPECT_NE(trace.find("parse error: element " + name + " appears twice\n"), trace.npos) << trace;
+  for (const std::string &child : refused) {
+    const std::string name = child == "Matrix" ? "CMatrix" : child;
+    EXPECT_NE(trace.find("parse error: element " + name + " appears twice\n"), trace.npos) << name;
+  }
 }
 
 TEST(Document, ShowsNothingOfTheServersFilesAndDoesNotGrowByItself) {

@@ -6,7 +6,7 @@ using PCatalogTest = ManagerTest;
 
 TEST_F(PCatalogTest, AsksInTheWordsOfTheDialect) {
   const auto text = [&](const QRVPCatalogQuery &query, const char *column = "") {
-    return std::string(manager->statementFor(query, {"ADM ", "O'N", column}).value_or("refused").c_str());
+    return std::string(manager->statementFor(query, {"ADM ", "O'N", column}).value().c_str());
   };
   use(serial1);
   EXPECT_EQ(
@@ -20,11 +20,20 @@ TEST_F(PCatalogTest, AsksInTheWordsOfTheDialect) {
   use(version6);
   EXPECT_THAT(text(version6.queries->sql4Indexes),
               EndsWith(" FROM SYSCAT.INDEXES WHERE TABSCHEMA = 'ADM' AND  TABNAME  = 'O''N'FOR FETCH ONLY"));
-  EXPECT_EQ(text(version6.queries->sql4IndexPart), "refused");
-  EXPECT_THAT(
-      message(),
-      EndsWith("QRVPDbManager::sql4IndexPart.  Partitioned indexes are not supported by this Db Manager."));
   EXPECT_FALSE(manager->statementFor(version6.queries->sql4Indexes, {"ADM"}));
+}
+
+TEST_F(PCatalogTest, RefusesToAskForWhatTheServerLacks) {
+  const std::pair<const QRVPCatalogQuery &, std::string> cases[] = {
+      {serial2.queries->sql4IndexPart, "sql4IndexPart.  Partitioned indexes are"},
+      {serial2.queries->sql4TableSpacePart, "sql4TableSpacePart.  Partitioned table spaces are"},
+      {serial2.queries->sql4NGName, "sql4NGName.  Nodegroups are"},
+      {serial2.queries->sql4Nodes, "sql4Nodes.  Nodegroups and node names are"},
+  };
+  for (const auto &[query, reason] : cases) {
+    EXPECT_FALSE(manager->statementFor(query, {"A", "B"}));
+    EXPECT_THAT(message(), EndsWith("QRVPDbManager::" + reason + " not supported by this Db Manager."));
+  }
 }
 
 TEST_F(PCatalogTest, AQueryOfColumnsMustFitWhatTheServerKnowsOfDistinctTypes) {
