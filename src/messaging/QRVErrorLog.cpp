@@ -1,12 +1,10 @@
 #include "QRVErrorLog.h"
 
-#include <unicode/utf8.h>
-
-#include <algorithm>
 #include <iostream>
 #include <string>
 
 #include "QRVMutex.h"
+#include "QRVUTF8.h"
 
 bool QRVErrorLog::open(const char *name, QRVULogFile::Origin origin) {
   ivFile.close();
@@ -20,10 +18,8 @@ bool QRVErrorLog::open(const char *name, QRVULogFile::Origin origin) {
 void QRVErrorLog::writeMessage(std::string_view message, const icu::Locale &locale) {
   if (!ivIsOn) return;
   constexpr size_t longestMessage = 1024;  // bytes
-  size_t end = std::min(message.size(), longestMessage);
-  while (end > 0 && end < message.size() && U8_IS_TRAIL(message[end])) --end;
   writeLine(QRVULogFile::timeStamp(locale) + " TID: " + std::to_string(QRVMutex::getCurrentThreadID()) +
-            " \n" + std::string(message.substr(0, end)));
+            " \n" + std::string(qrvCutUTF8(message, longestMessage)));
 }
 
 void QRVErrorLog::writeLine(std::string_view line) {

@@ -1,7 +1,6 @@
 #include "QRVTrace.h"
 
 #include <unicode/unistr.h>
-#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -10,6 +9,7 @@
 
 #include "QRVMutex.h"
 #include "QRVUFile.h"
+#include "QRVUTF8.h"
 
 namespace {
 
@@ -259,15 +259,10 @@ void QRVTrace::trace(std::string_view message, QRV_Component component, QRVTRCLV
   icu::UnicodeString(message.data(), static_cast<int32_t>(message.size()), ivConverter.get(), status)
       .toUTF8String(text);
   if (text.empty()) text = message;
-  if (text.size() > longestMessage) {
-    std::size_t end = longestMessage;
-    while (end > 0 && U8_IS_TRAIL(text[end])) --end;
-    text.resize(end);
-  }
   std::string line = "(";
   line += componentNames[component];
   if (ivSwitches[TIMESTAMP]) line += ", " + QRVULogFile::timeStamp(ivLocale);
-  ivFile.writeLine(line + ") " + text);
+  ivFile.writeLine(line.append(") ").append(qrvCutUTF8(text, longestMessage)));
 }
 
 // Opens the file at first need. A file that cannot be opened ends the trace for the object's life.

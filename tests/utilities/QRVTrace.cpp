@@ -141,6 +141,24 @@ TEST_F(Trace, tellsOfChangesAndRefusalsInTheFile) {
                   "NOTE: Source line printing mode was ENABLED"));
 }
 
+TEST_F(Trace, refusesToChangeWhatTheEnvironmentHasFixed) {
+  std::ofstream(path()) << "of an earlier run\n";
+  setenv("T_FILE", path().c_str(), 1);
+  setenv("T_LEVEL", "BASIC", 1);
+  setenv("T_COMP", "ALL", 1);
+  QRVTrace trace("T_FILE", "T_LEVEL", "T_COMP");
+  trace.setAppendMode(false);
+  EXPECT_EQ(-2, trace.setTraceLevel(QRVTRC_ALL));
+  EXPECT_EQ(-2, trace.disableComponent(QRV_KERNEL));
+  EXPECT_EQ(-2, trace.setTracefileName("other"));
+  EXPECT_THAT(
+      lines(),
+      ElementsAre("Tracing component initialized",
+                  "WARNING: Attempted to change tracelevel, environment variable overrides",
+                  "WARNING: Attempted to change enabled components, environment variable overrides",
+                  "WARNING: Attempted to change name of tracefile to other, environment variable overrides"));
+}
+
 TEST_F(Trace, goesOnInAnotherFile) {
   createFile();
   init();

@@ -48,6 +48,30 @@ TEST(File, movesRecordsAndKeepsWhatFailed) {
   EXPECT_THAT(QRVUError::inserts(), ElementsAre("28", "No space left on device"));
 }
 
+TEST(File, tellsAFailureWithTheReasonOfTheSystemIfThereIsOne) {
+  char record[64 * 1024] = {};  // more than a stream buffers
+  const QRVUFilePtr input = QRVUFile::fopenFixRec("/dev/null", "rb"),
+                    output = QRVUFile::fopenFixRec("/dev/null", "wb");
+  EXPECT_EQ(0u, QRVUFile::fwriteFixRecN(record, sizeof record, 1, input.get()));
+  EXPECT_EQ(2197, QRVUError::number());
+  EXPECT_THAT(QRVUError::inserts(), ElementsAre("       0", "      64", "Bad file descriptor"));
+  EXPECT_EQ(0u, QRVUFile::freadFixRecN(record, sizeof record, 1, output.get()));
+  EXPECT_EQ(2199, QRVUError::number());
+
+  cookie_io_functions_t failing = {};
+  failing.write = [](void *, const char *, std::size_t) -> ssize_t { return 0; };
+  failing.seek = [](void *, off64_t *, int) { return errno = ESPIPE, -1; };
+  failing.close = [](void *) { return EOF; };
+  QRVUFilePtr file(fopencookie(nullptr, "w", failing));
+  EXPECT_EQ(0u, QRVUFile::fwriteFixRecN(record, sizeof record, 1, file.get()));
+  EXPECT_EQ(2198, QRVUError::number());
+  EXPECT_EQ(-2, QRVUFile::rewindFixRec(file.get()));
+  EXPECT_EQ(2195, QRVUError::number());
+  EXPECT_EQ(-2, QRVUFile::fcloseFixRec(std::move(file)));
+  EXPECT_EQ(2194, QRVUError::number());
+  EXPECT_THAT(QRVUError::inserts(), IsEmpty());
+}
+
 TEST(File, findsLines) {
   QRVUTempFile file("", "QRV");
   std::fputs("ab\ncdefgh\n", file.stream());
