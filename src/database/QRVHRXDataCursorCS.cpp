@@ -3,7 +3,6 @@
 #include "QRVDatabaseTrace.h"
 #include "QRVFieldText.h"
 #include "QRVHRXFieldDescr.h"
-#include "QRVNumber.h"
 
 namespace {
 
@@ -88,7 +87,6 @@ short QRVHRXDataCursorCS::open2() {
     return fail();
   }
   ivTable->initPDbManager();
-  if (ivSelectStmt.empty()) ivSelectStmt = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
   const bool isOpen = DbOpenCursor();
   trace(isOpen ? "open2() end." : "open2() end after DbOpenCursor.");
   return isOpen ? short{0} : fail();
@@ -107,8 +105,9 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   trace("DbOpenCursor() begin.");
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
-  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextLengths).open(ivSelectStmt)) {
-    trace("DbOpenCursor() end after SQLExecDirect.");
+  const std::string &select = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextLengths).open(select)) {
+    trace("DbOpenCursor() end after SELECT.");
     return false;
   }
   const bool hasRows = DbFetchRecords();
@@ -198,11 +197,10 @@ void QRVHRXDataCursorCS::setFields(const char *row) {
   lengths += nbNumbers;
   const char *place = ivRows->texts(row);
   for (size_t i = 0; i < ivCategoricalFields.size(); place += ivTextLengths[i++]) {
-    if (lengths[i] == SQL_NULL_DATA) {
+    if (lengths[i] == SQL_NULL_DATA)
       ivCategoricalFields[i]->setMissing();
-      continue;
-    }
-    ivCategoricalFields[i]->setColumnValue(place);
+    else
+      ivCategoricalFields[i]->setColumnValue(place);
   }
 }
 
@@ -231,7 +229,7 @@ long QRVHRXDataCursorCS::countRows() {
   if (!connected) return -1;
   int32_t rows = 0;
   QRVStatement count(*ivDatabase, "COUNT");
-  const bool done =
-      count.execute(ivTable->getCountStmt(ivWhereClause)) && count.bindColumn(1, rows) && count.fetch();
+  const bool done = count.execute(ivTable->getCountStmt(ivWhereClause)) && count.bindColumn(1, rows) &&
+                    count.fetch() && count.finish();
   return done ? rows : -1;
 }

@@ -76,7 +76,6 @@ private:
   QRVHRXDatabaseDescrCS *ivDatabase = nullptr;
   std::optional<QRVHRXTableDescr> ivTable;
   std::optional<QRVString> ivWhereClause, ivOrderClause;
-  std::string ivSelectStmt;  // empty before the first open
 
   std::vector<QRVNumericField *> ivNumericFields;  // in the order of the select list,
   std::vector<QRVCategoricalField *> ivCategoricalFields;

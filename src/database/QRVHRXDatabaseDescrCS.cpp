@@ -67,7 +67,7 @@ bool QRVHRXDatabaseDescrCS::DbConnect() {
 bool QRVHRXDatabaseDescrCS::connect() {
   const auto failed = [this](const char *call) {
     qrvCleanUp([this] { reportFailure(); });
-    disconnect();
+    freeHandles();
     traceFailure("DbConnect", call);
     return false;
   };
@@ -128,31 +128,27 @@ bool QRVHRXDatabaseDescrCS::terminate(bool isUsable) {
     qrvCleanUp([this] { rollback(); });
     qrvTraceStep("ROLLBACK in DbTerminate executed.");
   }
-  const bool disconnected = disconnect();
+  const bool disconnected = checkRelease(SQLDisconnect(ivHdbc), "SQLDisconnect");
+  const bool freed = freeHandles();
   qrvTraceStep(isUsable ? "QRVHRXDatabaseDescrCS::DbTerminate end."
                         : "QRVHRXDatabaseDescrCS::DbTerminate end ivState=QRV_FAIL.");
-  return disconnected;
+  return disconnected && freed;
 }
 
-// Frees whatever connect has got, also half of it.
-bool QRVHRXDatabaseDescrCS::disconnect() {
-  bool done = true;
-  const auto check = [&](SQLRETURN result, const char *call) {
-    if (result == SQL_SUCCESS) return;
-    qrvCleanUp([this] { reportFailure(); });
-    traceFailure("DbTerminate", call);
-    done = false;
-  };
-  if (ivHdbc) {
-    check(SQLDisconnect(ivHdbc), "SQLDisconnect");
-    check(SQLFreeConnect(ivHdbc), "SQLFreeConnect");
-    ivHdbc = 0;
-  }
-  if (ivHenv) {
-    check(SQLFreeEnv(ivHenv), "SQLFreeEnv");
-    ivHenv = 0;
-  }
-  return done;
+// Whatever connect has got, also half of it.
+bool QRVHRXDatabaseDescrCS::freeHandles() {
+  const bool connectionIsFree = !ivHdbc || checkRelease(SQLFreeConnect(ivHdbc), "SQLFreeConnect");
+  ivHdbc = 0;
+  const bool environmentIsFree = !ivHenv || checkRelease(SQLFreeEnv(ivHenv), "SQLFreeEnv");
+  ivHenv = 0;
+  return connectionIsFree && environmentIsFree;
+}
+
+bool QRVHRXDatabaseDescrCS::checkRelease(SQLRETURN result, const char *call) {
+  if (result == SQL_SUCCESS) return true;
+  qrvCleanUp([this] { reportFailure(); });
+  traceFailure("DbTerminate", call);
+  return false;
 }
 
 // ---- Statements -------------------------------------------------------------------------------------------

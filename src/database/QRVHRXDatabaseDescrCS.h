@@ -50,7 +50,8 @@ private:
   bool setUp();
   bool setDbProdRelease();
   bool terminate(bool isUsable);
-  bool disconnect();
+  bool freeHandles();
+  bool checkRelease(SQLRETURN result, const char *call);
 
   QRVString ivDbName;
   std::optional<QRVString> ivPassword;  // in the clear: it goes to the server and nowhere else

@@ -13,17 +13,20 @@ void append(std::string &list, std::string_view entry) {
   list += entry;
 }
 
-// Shows a statement in the trace before somebody runs it.
-std::string issued(const char *kind, std::string statement) {
-  qrvTraceStep(kind, " statement being issued:");
-  qrvTraceStep(statement);
-  return statement;
+// Each list ends with a blank, unless it is empty.
+std::string ended(const std::string &list) {
+  return list.empty() ? list : list + " ";
 }
 
-std::string issuedWithLength(const char *kind, std::string statement) {
-  statement = issued(kind, std::move(statement));
+// Shows a statement in the trace before somebody runs it.
+void traceIssue(const char *kind, const std::string &statement) {
+  qrvTraceStep(kind, " statement being issued:");
+  qrvTraceStep(statement);
+}
+
+void traceIssueAndLength(const char *kind, const std::string &statement) {
+  traceIssue(kind, statement);
   qrvTraceStep("Length of ", kind, " stmt: ", statement.size(), " bytes.");
-  return statement;
 }
 
 }  // namespace
@@ -97,22 +100,36 @@ QRVHRXTableDescr::Names QRVHRXTableDescr::namesOf(const Columns &columns) {
 
 // ---- Statements -------------------------------------------------------------------------------------------
 
-std::string QRVHRXTableDescr::getSelectStmt(const std::optional<QRVString> &condition,
-                                            const std::optional<QRVString> &order) const {
-  std::string numbers, texts;
-  for (const QRVHRXColumnDescr &column : ivColumns)
-    append(qrvIsNumeric(column.fieldType) ? numbers : texts, asColumnExpression(column).view());
-  if (!texts.empty()) append(numbers, texts);
-  std::string text = "SELECT " + numbers + (numbers.empty() ? "FROM " : " FROM ") + sqlName() + " ";
-  if (condition) text.append(" WHERE ").append(condition->view());
-  if (order) text.append(" ").append(order->view());
-  return issuedWithLength("SELECT", text + " FOR FETCH ONLY");
+std::string QRVHRXTableDescr::selectList() const {
+  std::string list;
+  for (const QRV_FieldDataType kind : {QRV_REAL_DATA, QRV_TEXT_DATA}) {
+    for (const QRVHRXColumnDescr &column : ivColumns)
+      if (QRVField::fieldTypeToDataType(column.fieldType) == kind)
+        append(list, asColumnExpression(column).view());
+  }
+  return ended(list);
 }
 
-std::string QRVHRXTableDescr::getCountStmt(const std::optional<QRVString> &condition) const {
-  std::string text = "SELECT COUNT(*) FROM " + sqlName() + " ";
-  if (condition) text.append(" WHERE ").append(condition->view()).append(" ");
-  return issued("COUNT", text);
+const std::string &QRVHRXTableDescr::getSelectStmt(const std::optional<QRVString> &condition,
+                                                   const std::optional<QRVString> &order) {
+  if (ivSelectStmt.empty()) {
+    std::string text = "SELECT " + selectList() + "FROM " + sqlName() + " ";
+    if (condition) text.append(" WHERE ").append(condition->view());
+    if (order) text.append(" ").append(order->view());
+    ivSelectStmt = text + " FOR FETCH ONLY";
+  }
+  traceIssueAndLength("SELECT", ivSelectStmt);
+  return ivSelectStmt;
+}
+
+const std::string &QRVHRXTableDescr::getCountStmt(const std::optional<QRVString> &condition) {
+  if (ivCountStmt.empty()) {
+    std::string text = "SELECT COUNT(*) FROM " + sqlName() + " ";
+    if (condition) text.append(" WHERE ").append(condition->view()).append(" ");
+    ivCountStmt = std::move(text);
+  }
+  traceIssue("COUNT", ivCountStmt);
+  return ivCountStmt;
 }
 
 std::string QRVHRXTableDescr::getInsertStmt() const {
@@ -121,8 +138,10 @@ std::string QRVHRXTableDescr::getInsertStmt() const {
     append(names, asSQLIdentifier(column.name).view());
     append(markers, "?");
   }
-  return issuedWithLength("INSERT",
-                          "INSERT INTO " + sqlName() + "  (" + names + "  ) VALUES ( " + markers + " )");
+  const std::string text =
+      "INSERT INTO " + sqlName() + "  (" + ended(names) + " ) VALUES ( " + ended(markers) + ")";
+  traceIssueAndLength("INSERT", text);
+  return text;
 }
 
 std::optional<std::string> QRVHRXTableDescr::getDeleteStmt(const std::optional<QRVString> &condition) const {

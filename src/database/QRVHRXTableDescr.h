@@ -50,10 +50,11 @@ public:
   bool checkHasColumns() const;
 
   // ---- Statements -----------------------------------------------------------------------------------------
-  // The numeric columns come first. Conditions and order are SQL of the caller: "AGE > 20", "ORDER BY AGE".
-  std::string getSelectStmt(const std::optional<QRVString> &condition,
-                            const std::optional<QRVString> &order) const;
-  std::string getCountStmt(const std::optional<QRVString> &condition) const;
+  // Conditions and order are SQL of the caller: "AGE > 20", "ORDER BY AGE". These two are made at the first request
+  // and stay, so that all passes read the same. The numeric columns come first; one without a field type is left out.
+  const std::string &getSelectStmt(const std::optional<QRVString> &condition,
+                                   const std::optional<QRVString> &order);
+  const std::string &getCountStmt(const std::optional<QRVString> &condition);
   // A row with a marker for each column.
   std::string getInsertStmt() const;
   // Nothing while the description has no columns.
@@ -90,6 +91,7 @@ public:
 
 private:
   static Names namesOf(const Columns &columns);
+  std::string selectList() const;
 
   bool isInDatabaseOf(const QRVHRXTableDescr &other) const {
     return ivDatabase.dbName() == other.ivDatabase.dbName();
@@ -110,6 +112,7 @@ private:
   Columns ivColumns;
   std::unique_ptr<QRVPDbManager> ivPDbManager;
   QRVPIndexInfo ivPartitioningKey;
+  std::string ivSelectStmt, ivCountStmt;  // empty until they are asked for
 
   QRVString ivCreateDatabase, ivCreateTableSpace;
   bool ivAppend = false;

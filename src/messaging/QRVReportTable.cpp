@@ -1,7 +1,6 @@
 #include "QRVReportTable.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <ctime>
 
 #include "QRVSqlName.h"

@@ -1,6 +1,6 @@
 #include "QRVDBLobHandler.h"
 
-#include "messaging/messaging.h"
+#include "messaging/failures.h"
 #include "messaging/reportTables.h"
 
 namespace {
@@ -134,6 +134,46 @@ TEST_F(QRVDBLobHandlerTest, TellsWhyATableDoesNotFit) {
     EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2355) << id;
     QRVMsg::getInstance()->iresetMessage();
   }
+}
+
+TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhicheverCallFails) {
+  start();
+  EXPECT_EQ(write("old"), 0);
+  const auto replaces = [&] {
+    if (write(std::string(10000, 'x')) == 0) return true;
+    EXPECT_EQ(handler.readLOBIntoBuffer(locator), "old");
+    return false;
+  };
+  expectToFailAt({{"SQLAllocHandle", 1, " SQLAllocHandle returned : -1\n"},
+                  {"SQLPrepare", 0, " SQLPrepare returned : -1\n"},
+                  {"SQLFetch", 5, " Call to SQLFetch returns : -1\n"},
+                  {"SQLFreeStmt", 1, " SQLFreeStmt returned : -1\n"},
+                  {"SQLAllocHandle", 2, "E 2303"},  // for the savepoint
+                  {"SQLPrepare", 1, "E 2303"},
+                  {"SQLBindParameter", 1, " SQLBindParameter returned : -1\n"},
+                  {"SQLExecDirect", 2, "Execution of DELETE statement failed"},
+                  {"SQLBindParameter", 2, " SQLBindParameter 1 returned : -1\n"},
+                  {"SQLBindParameter", 3, " SQLBindParameter 2 returned : -1\n"},
+                  {"SQLExecute", 1, " Call to SQLExecute returns : -1\n"},
+                  {"SQLPutData", 1, " SQLPutData returned : -1\n"},
+                  {"SQLParamData", 1, " SQLParamData returned : -1\n"},
+                  {"SQLExecDirect", 3, "Execution of RELEASE statement failed"}},
+                 replaces);
+}
+
+TEST_F(QRVDBLobHandlerTest, TellsTheCallAtWhichAnObjectDoesNotArrive) {
+  start();
+  EXPECT_EQ(write(std::string(10000, 'x')), 0);
+  constexpr int ofCatalog = 4 * 5;  // five texts of each column
+  expectToFailAt({{"SQLGetData", ofCatalog, " SQLGetData 1 returned : -1\n"},
+                  {"SQLGetData", ofCatalog + 1, " SQLGetData 2 returned : -1\n"}},
+                 [&] { return handler.readLOBIntoBuffer(locator).has_value(); });
+  expectToFailAt({{"SQLBindFileToCol", 0, " SQLBindFileToCol returned : -1\n"},
+                  {"SQLBindFileToParam", 0, " SQLBindFileToParam returned : -1\n"}},
+                 [&] {
+                   return handler.readLOBIntoFile(locator, folder / "copy") == 0 &&
+                          handler.writeLOBFromFile(locator, folder / "copy") == 0;
+                 });
 }
 
 }  // namespace

@@ -22,7 +22,6 @@ protected:
                                 "\nend-of-database-setting\n" + table);
     return std::make_unique<QRVHRXDataCursorCS>(rc, in, "source");
   }
-  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
 
   std::istringstream stream;
   QRVBuffer in{stream};

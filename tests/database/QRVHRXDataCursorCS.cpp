@@ -1,6 +1,6 @@
 #include "QRVHRXDataCursorCS.h"
 
-#include "messaging/messaging.h"
+#include "messaging/failures.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -20,7 +20,6 @@ protected:
     EXPECT_EQ(rc, expected) << currentError();
     return cursor;
   }
-  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
 
   // The rest of a pass, a line for each record: "-" stands for a missing value.
   static std::vector<std::string> records(QRVDataInput &cursor) {
@@ -52,13 +51,11 @@ protected:
 
 TEST_F(DataCursorTest, ReadsEveryTypeAsItsOwnKind) {
   database.run(
-      "CREATE TABLE T (A CHAR(4), B VARCHAR(9), C LONG VARCHAR, D DATE, E TIME, F TIMESTAMP, G SMALLINT, H "
-      "INTEGER, "
-      "I BIGINT, J REAL, K FLOAT, L DOUBLE, M DECIMAL(7,2), N BLOB(9))");
+      "CREATE TABLE T (A CHAR(4), B VARCHAR(9), C LONG VARCHAR, D DATE, E TIME, F TIMESTAMP, G SMALLINT, "
+      "H INTEGER, I BIGINT, J REAL, K FLOAT, L DOUBLE, M DECIMAL(7,2), N BLOB(9))");
   database.run(
       "INSERT INTO T VALUES ('a', 'b', 'c', '2000-01-01', '01:00:05', '2000-01-01 01:00:05', 1, 2, 3, 0.5, "
-      "1.5, 2.5, "
-      "-12345.25, x'00')");
+      "1.5, 2.5, -12345.25, x'00')");
   const auto cursor = cursorOver("T");
   EXPECT_THAT(currentError(), HasSubstr("2307"));  // the BLOB is left out
   ASSERT_EQ(cursor->getFields().size(), 13u);
@@ -199,6 +196,9 @@ TEST_F(DataCursorTest, ReadsTheChosenRowsInTheirOrder) {
   EXPECT_EQ(cursor->getInputSize(), 3);
   ASSERT_EQ(cursor->open(), 0);
   EXPECT_THAT(records(*cursor), ElementsAre("4", "3", "2"));
+  cursor->setWhereClause("N > 2");  // too late
+  ASSERT_EQ(cursor->rewind(), 0);
+  EXPECT_THAT(records(*cursor), ElementsAre("4", "3", "2"));
 }
 
 // A server before release 2.1 gives its rows one by one.
@@ -210,6 +210,27 @@ TEST_F(DataCursorTest, LeavesOutRowsWithAFault) {
     EXPECT_THAT(recordsOf("T", {{{"S", QRV_CONTINUOUS}}}), ElementsAre("1", "3")) << release;
     unsetenv("HRX_RELEASE");
   }
+}
+
+TEST_F(DataCursorTest, TellsTheStepAtWhichItFails) {
+  fill("T", 4);
+  expectToFailAt({{"SQLConnect", 0, "End constructor after DbConnect."},
+                  {"SQLConnect", 2, "open2() end after DbConnect."},
+                  {"SQLExecDirect", 1, "setInputSize() end after SELECT COUNT(*)."},
+                  {"SQLFreeStmt", 1, "setInputSize() end after SELECT COUNT(*)."},
+                  {"SQLSetStmtOption", 1, "DbOpenCursor() end after SELECT."},
+                  {"SQLBindCol", 4, "Binding of column 2 to SELECT statement failed"},
+                  {"SQLExtendedFetch", 0, "DbOpenCursor() end after DbFetchRecords."},
+                  {"SQLExtendedFetch", 1, "DbCloseCursor() end."},
+                  {"SQLExtendedFetch", 2, "rewind2() end after DbOpenCursor."}},
+                 [&] {
+                   short rc = 0;
+                   QRVHRXDataCursorCS cursor(rc, "test", caller, "", "T");
+                   if (rc < 0 || cursor.getInputSize() != 4 || cursor.open() < 0) return false;
+                   while (cursor.getNextRecord()) {
+                   }
+                   return cursor.getState() == QRVDataInput::END_OF_DATA && cursor.rewind() == 0;
+                 });
 }
 
 }  // namespace

@@ -5,9 +5,8 @@
 #include <unistd.h>
 
 #include "QRVBuffer.h"
-#include "QRVStatement.h"
 #include "QRVUNLS.h"
-#include "messaging/messaging.h"
+#include "messaging/failures.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -32,7 +31,6 @@ protected:
     QRVBuffer in(stream);
     return QRVHRXDatabaseDescrCS::create(in);
   }
-  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
 
   const TraceFile trace{folder};
 };
@@ -132,12 +130,31 @@ TEST_F(DatabaseDescrTest, FailsWithAnErrorWhenTheServerCannotTellItsRelease) {
   EXPECT_TRUE(QRVDatabaseUse(own));
 }
 
-TEST_F(DatabaseDescrTest, AStatementThatEndsOnACutTextRaisesAnError) {
-  Connection caller;
-  QRVStatement select(caller, "SELECT");
-  char text[3];
-  EXPECT_FALSE(select.execute("SELECT 'too long'") && select.bindColumn(1, text) && select.fetch());
-  EXPECT_THAT(currentError(), testing::AllOf(StartsWith("E 2303: "), HasSubstr("01004")));
+TEST_F(DatabaseDescrTest, TellsTheCallAtWhichAConnectionFails) {
+  QRVHRXDatabaseDescrCS caller(QRVHRXDatabaseDescrCS::ofCaller);
+  expectToFailAt({{"SQLAllocEnv", 0, "CS::DbConnect SQLAllocEnv failed."},
+                  {"SQLAllocConnect", 0, "CS::DbConnect SQLAllocConnect failed."},
+                  {"SQLConnect", 0, "CS::DbConnect SQLConnect failed."},
+                  {"SQLSetConnectOption", 0, "CS::DbConnect SQLSetConnectOption(SQL_TXN_ISOLATION) failed."},
+                  {"SQLSetConnectOption", 1, "CS::DbConnect SQLSetConnectOption(SQL_AUTOCOMMIT) failed."},
+                  {"SQLDisconnect", 0, "CS::DbTerminate SQLDisconnect failed."},
+                  {"SQLFreeConnect", 0, "CS::DbTerminate SQLFreeConnect failed."},
+                  {"SQLFreeEnv", 0, "CS::DbTerminate SQLFreeEnv failed."}},
+                 [&] { return caller.DbConnect() && caller.DbTerminate(); });
+
+  QRVHRXDatabaseDescrCS own(file.c_str());
+  const QRVDatabaseUse connected(own);
+  expectToFailAt({{"SQLFreeStmt", 0, "CS::executeStmt SQLFreeStmt failed."},
+                  {"SQLTransact", 0, "CS::commit SQLTansact failed."},
+                  {"SQLTransact", 1, "CS::rollback SQLTansact failed."}},
+                 [&] { return own.executeStmt("SELECT 1") && own.commit(false) && own.rollback(); });
+}
+
+// A server that refused that would put its complaint in the place of the reason.
+TEST_F(DatabaseDescrTest, DoesNotDisconnectWhatItCouldNotConnect) {
+  const FailingCall disconnect("SQLDisconnect");
+  EXPECT_FALSE(QRVHRXDatabaseDescrCS(QRVString(folder / "missing/test.db")).DbConnect());
+  EXPECT_FALSE(disconnect.hasFailed());
 }
 
 }  // namespace

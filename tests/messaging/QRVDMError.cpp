@@ -45,6 +45,10 @@ TEST_F(QRVDMErrorTest, TellsCodeAndTextOfItsLastMessage) {
   error.resetErrorState();
   error.synchronizeWithKernelError();
   EXPECT_EQ(error.getErrorMsgId(), 0);
+
+  error.exception(QRV_ERROR, QRV_KERNEL, -7);
+  EXPECT_EQ(error.getExternalMsgId(), "00000");
+  EXPECT_THAT(contentOf(folder / "qrvJwTrace.log"), HasSubstr("QRVDMError::getExternalMsgId() failed (-7)"));
 }
 
 TEST_F(QRVDMErrorTest, ACallWithinACallLeavesTheConverterOfTheOuterOne) {

@@ -5,11 +5,9 @@
 #include "QRVTrace.h"
 #include "messaging.h"
 
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsEmpty;
 using testing::MatchesRegex;
-using testing::StartsWith;
+using testing::Not;
 
 namespace {
 
@@ -88,6 +86,16 @@ TEST_F(MessageTest, ATraceRecordWithoutMessagingHasSixPlaces) {
   const TraceFile trace(folder);
   QRVMsg::trace(QRV_KERNEL, 1, 2099, {"a"});
   EXPECT_THAT(trace.text(), HasSubstr(") Trace information. a     \n"));
+}
+
+TEST_F(MessageTest, ATraceRecordShowsFromTheLevelThatItsOwnStandsFor) {
+  const TraceFile trace(folder);
+  start();
+  QRVTrace::getInstance()->setTraceLevel(QRVTRC_MOST);
+  for (const int level : {-1, 0, 1, 2, 3}) QRVMsg::trace(QRV_KERNEL, level, 99998, {"level", level});
+  EXPECT_THAT(trace.text(),
+              testing::AllOf(HasSubstr(") Trace information. (level, 0)\n"), HasSubstr("(level, 2)"),
+                             Not(HasSubstr("(level, -1)")), Not(HasSubstr("(level, 3)"))));
 }
 
 TEST_F(MessageTest, ItsNewHandlerEndsWithIt) {

@@ -65,6 +65,7 @@ protected:
     if (!setup.errorFile) setup.errorFile = errorLog.c_str();
     return QRVMsg::init(setup);
   }
+  static std::string currentError() { return QRVMsg::getInstance()->currentError().text.c_str(); }
   // What a statement of another connection sees now, a line for each row.
   std::vector<std::string> rows(const std::string &select) {
     Client other(file.c_str());

@@ -45,9 +45,9 @@ short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
 short QRVMsg::iinitStatus(const QRVString &name) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress File (iinitStatus)");
   if (name.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
-  errno = 0;
-  ivProgress->file = std::make_unique<std::ofstream>(name.c_str());
-  return *ivProgress->file ? 0 : fileException(*this, 2186, name);
+  ivProgress->file = std::make_unique<QRVULogFile>();
+  const bool isOpen = ivProgress->file->open(name.c_str(), QRVULogFile::CONFIGURED, /*append=*/false);
+  return isOpen ? 0 : fileException(*this, 2186, name);
 }
 
 // ---- The current status ---------------------------------------------------------------------------------
@@ -100,13 +100,12 @@ QRVCancelState QRVMsg::writeCurrentStatus() {
   // Whatever fails is given up: the task goes on without it.
   if (ivProgress->table && writeProgressTable(QRV_STATUS_CURRENT) != 0) ivProgress->table.reset();
 
-  if (std::unique_ptr<std::ofstream> &file = ivProgress->file; file && !*file) {
+  if (std::unique_ptr<QRVULogFile> &file = ivProgress->file; file && !file->isOpen()) {
     iexception(QRV_ERROR, QRV_DATA_ACCESS, 2188);
     file.reset();
-  } else if (file) {
-    errno = 0;
-    writeProgressFile(*file, ivProgress->status);
-    if (!*file) fileException(*this, 2190);
+  } else if (file && !writeProgressFile(*file, ivProgress->status)) {
+    fileException(*this, 2190);
+    file->close();
   }
   return std::exchange(ivProgress->cancelFound, false) ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
 }

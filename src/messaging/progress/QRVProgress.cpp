@@ -1,5 +1,7 @@
 #include "QRVProgress.h"
 
+#include <sstream>
+
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 
@@ -31,13 +33,15 @@ short taskIsRunning(const QRVReportTable &table, const QRVCallId &callId, bool &
   return 0;
 }
 
-void writeProgressFile(std::ostream &file, const QRVStatus &status) {
-  file << status.phase << '\n'
-       << status.iteration << '\n'
-       << status.progress << '\n'
-       << status.quality << '\n'
-       << status.qualityValue << '\n'
-       << status.message << '\n';
-  for (size_t i = 0; i < QRVInserts::Count; ++i) file << status.inserts[i].value_or(QRVString()) << '\n';
-  file.flush();
+bool writeProgressFile(QRVULogFile &file, const QRVStatus &status) {
+  std::ostringstream lines;
+  lines.exceptions(std::ios::badbit);  // the end of memory is not the end of the text
+  lines << status.phase << '\n'
+        << status.iteration << '\n'
+        << status.progress << '\n'
+        << status.quality << '\n'
+        << status.qualityValue << '\n'
+        << status.message;
+  for (const std::optional<QRVString> &insert : status.inserts) lines << '\n' << insert.value_or(QRVString());
+  return file.writeLine(lines.view());
 }

@@ -6,11 +6,11 @@
 // cancel row, the mark; the task looks for marks after each row of its own and takes them away.
 #pragma once
 
-#include <fstream>
 #include <memory>
 
 #include "QRVReportTable.h"
 #include "QRVStatus.h"
+#include "QRVULogFile.h"
 
 struct QRVProgress {
   QRVStatus status;
@@ -18,12 +18,12 @@ struct QRVProgress {
   std::unique_ptr<QRVReportTable> table;  // null without one, and after it failed
   bool ownsRows = false;                  // the task writes start and end row; whoever cancels it does not
   bool cancelFound = false;               // a mark was taken away that the engine has not been told of yet
-  std::unique_ptr<std::ofstream> file;    // likewise
+  std::unique_ptr<QRVULogFile> file;      // null without one; closed from its failure until it is given up
 };
 
 // The marks of a call in its progress table.
 QRVCancelState checkAndResetCancelRequest(const QRVReportTable &table, const QRVCallId &callId);
 short taskIsRunning(const QRVReportTable &table, const QRVCallId &callId, bool &isRunning);
 
-// Appends the status to the progress file: fifteen lines, the numbers first, then the inserts.
-void writeProgressFile(std::ostream &file, const QRVStatus &status);
+// Appends the status to the progress file: fifteen lines, the numbers first, then the inserts. False with errno set.
+bool writeProgressFile(QRVULogFile &file, const QRVStatus &status);

@@ -1,9 +1,8 @@
 #include "QRVCatalogTable.h"
 
-#include "QRVMsg.h"
+#include "QRVDatabaseTrace.h"
 #include "QRVSqlName.h"
 #include "QRVStatement.h"
-#include "QRVTrace.h"
 
 namespace {
 
@@ -21,23 +20,22 @@ public:
       return;
     }
     trace("SELECT statement being issued:");
-    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {text});
+    qrvTraceStep(text);
     execute(text);
   }
 
   // Of the current row, however long it is. NULL is the empty text.
   QRVString text(SQLUSMALLINT column) { return getData(column, SQL_C_CHAR).value_or("").c_str(); }
 
-  bool end() const {
-    if (!hasFailed()) trace("end.");
-    return !hasFailed();
+  bool end() {
+    const bool done = finish();
+    if (done) trace("end.");
+    return done;
   }
 
 private:
   void trace(const char *step, const char *outcome = "") const {
-    if (!QRVTrace::isEnabled(QRV_DATA_ACCESS, QRVTRC_BASIC)) return;
-    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099,
-                  {std::string("QRVHRXTableDescrCS::") + ivOperation + " " + step + outcome});
+    qrvTraceStep("QRVHRXTableDescrCS::", ivOperation, " ", step, outcome);
   }
   void traceCall(const char *name, SQLRETURN result, size_t) const final {
     if (result != SQL_SUCCESS && result != SQL_NO_DATA_FOUND) trace(name, " failed.");

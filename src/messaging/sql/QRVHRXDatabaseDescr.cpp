@@ -1,11 +1,9 @@
 #include "QRVHRXDatabaseDescr.h"
 
-#include <cstdio>
 #include <utility>
 
-#include "QRVMsg.h"
+#include "QRVDatabaseTrace.h"
 #include "QRVStatement.h"
-#include "QRVTrace.h"
 
 SQLRETURN QRVHRXDatabaseDescr::transact(SQLUSMALLINT completion) {
   const SQLRETURN result = SQLTransact(ivHenv, ivHdbc, completion);
@@ -17,10 +15,7 @@ SQLRETURN QRVHRXDatabaseDescr::transact(SQLUSMALLINT completion) {
 bool QRVHRXDatabaseDescr::endUnitOfWork(SQLUSMALLINT completion, const char *operation) {
   const bool done = transact(completion) == SQL_SUCCESS;
   if (!done) reportFailure();
-  char step[80];  // work that is committed must not fail for lack of memory afterwards
-  std::snprintf(step, sizeof step, "QRVHRXDatabaseDescrCS::%s %s", operation,
-                done ? "executed." : "SQLTansact failed.");
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {step});
+  qrvTraceStep("QRVHRXDatabaseDescrCS::", operation, done ? " executed." : " SQLTansact failed.");
   return done;
 }
 

@@ -43,6 +43,14 @@ void QRVStatement::drop() {
   ivHandle = 0;
 }
 
+bool QRVStatement::finish() {
+  if (!ivHandle) return false;
+  const SQLRETURN result = called("SQLFreeStmt", SQLFreeStmt(ivHandle, SQL_DROP));
+  if (result != SQL_SUCCESS) return check(result, "Release of " + ivName);
+  ivHandle = 0;
+  return true;
+}
+
 bool QRVStatement::check(SQLRETURN result, const std::string &step) {
   if (result == SQL_SUCCESS) return true;
   ivConnection.reportFailure(ivHandle);
@@ -91,8 +99,8 @@ bool QRVStatement::executed(SQLRETURN result) {
     if (result == SQL_NEED_DATA) result = send(*static_cast<const QRVLargeObject *>(object));
   }
   ivFoundRows = result != SQL_NO_DATA_FOUND;
-  if (result == SQL_SUCCESS || !ivFoundRows)
-    return true;  // what is done must not fail for lack of memory now
+  // What is done must not fail for lack of memory now, not even for the name of the step.
+  if (result == SQL_SUCCESS || !ivFoundRows) return true;
   return check(result, "Execution of " + ivName);
 }
 

@@ -66,6 +66,8 @@ public:
   // failed.
   std::optional<std::string> getData(SQLUSMALLINT column, SQLSMALLINT type = SQL_C_BINARY);
   bool hasFailed() const { return !ivHandle; }
+  // Ends the statement, as the destructor would, and tells whether all of it went well. Nothing can follow.
+  bool finish();
 
 protected:
   // Takes over a handle; 0 when none could be had, which has been reported.
