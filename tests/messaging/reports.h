@@ -2,10 +2,8 @@
 #pragma once
 
 #include "messaging.h"
+#include "reportTables.h"
 
-constexpr char errorColumns[] =
-    "CALLID CHAR(19) FOR BIT DATA, RC CHAR(1), SQLSTATE CHAR(5), EXCID INTEGER, PROCNAME VARCHAR(100), "
-    "COMPNAME VARCHAR(100), TIMESTMP TIMESTAMP, MESSAGE VARCHAR(1000)";
 constexpr char errorInserts[] =
     ", PARG1 VARCHAR(100), PARG2 VARCHAR(100), PARG3 VARCHAR(100), PARG4 VARCHAR(100), PARG5 VARCHAR(100), "
     "PARG6 VARCHAR(100)";
