@@ -136,6 +136,10 @@ TEST_F(AssocParametersTest, FaultsAreToldByTheirMessages) {
                 testing::StartsWith(std::string(each.message)));
   EXPECT_THAT(messageOf(replaced(replaced(cvTask, "<RuleSettings", "<X"), "</RuleSettings", "</X")),
               testing::StartsWith("E 2616"));
+  const std::string test =
+      replaced(replaced(cvTask, "<MiningTask", "<ClasTestTask"), "</MiningTask", "</ClasTestTask");
+  EXPECT_THAT(messageOf(replaced(replaced(test, "<MiningSettings>", ""), "</MiningSettings>", "")),
+              testing::StartsWith("E 2613"));
 }
 
 }  // namespace

@@ -218,6 +218,29 @@ TEST_F(ClusteringParametersTest, KnowsItsDocumentItsTableAndItsEngine) {
   EXPECT_THAT(contentOf(errorLog), testing::HasSubstr("E 2610"));
 }
 
+TEST_F(ClusteringParametersTest, TheCheckRefusesACursorThatHasFailed) {
+  for (const char *data : {R"(name="people")", R"(name="others")"}) {
+    const std::string wrong = std::string(data) + R"( whereClause="no SQL at all")";
+    short rc = 0;
+    QRVDemoClusteringParameters parameters(rc, replaced(replaced(cvTask, "whereClause", "x"), data, wrong),
+                                           connection);
+    ASSERT_EQ(rc, 0);
+    parameters.ivDataCursor->open();
+    parameters.ivValidationCursor->open();
+    EXPECT_EQ(parameters.checkParameters(), QRV_ERROR) << data;
+    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2621);
+  }
+}
+
+TEST_F(ClusteringParametersTest, ATestIsNoTaskForClustering) {
+  EXPECT_THAT(messagesOf(R"(<DataMining><ClasTestTask>
+      <MiningData tableName="JOBS"><Column name="CODE" alias="code"/></MiningData>
+      <LogicalDataSpec><MiningField name="code" type="categorical"/></LogicalDataSpec>
+    </ClasTestTask></DataMining>)",
+                         QRV_ERROR),
+              ElementsAre(testing::StartsWith("E 2613")));
+}
+
 TEST_F(ClusteringParametersTest, TracesItsWayThroughTheLevels) {
   const TraceFile trace(folder);
   messagesOf(cvTask, 0);
