@@ -22,9 +22,8 @@ public:
   }
   void append(std::vector<Value> record) { ivRecords.push_back(std::move(record)); }
 
-  long getInputSize() override { return std::ssize(ivRecords); }
-
 private:
+  long getNbRecords() const override { return std::ssize(ivRecords); }
   void setValues(long record) override {
     for (size_t i = 0; i < ivFields.size(); ++i)
       if (!ivFields[i]->isComputed()) setValue(*ivFields[i], ivRecords[record][i]);

@@ -11,9 +11,8 @@ public:
   QRVMatrix2DataCursor(short &rc, const QRVString &name, std::vector<QRVString> categories,
                        QRVDMatrix<double> matrix, QRV_CursorType type = QRV_CURSOR_PLAIN);
 
-  long getInputSize() override { return ivMatrix.getNbRows() * ivMatrix.getNbColumns(); }
-
 private:
+  long getNbRecords() const override { return ivMatrix.getNbRows() * ivMatrix.getNbColumns(); }
   void setValues(long record) override;
 
   std::vector<QRVString> ivCategories;

@@ -16,9 +16,11 @@ class QRV_EXPORT QRVMatrixCursor : public QRVDataSourceInput {
 public:
   InputType getInputType() const override { return MATRIX_CURSOR; }
   BaseTableType getBaseTableType() const override { return MATRIX; }
+  long getInputSize() override { return getNbRecords(); }
 
 protected:
   using QRVDataSourceInput::QRVDataSourceInput;
+  virtual long getNbRecords() const = 0;
   virtual void setValues(long record) = 0;  // the first is 0
 
 private:
@@ -29,14 +31,14 @@ private:
     return 0;
   }
   bool getNextRecord2() override {
-    if (ivNext < getInputSize())
+    if (ivNext < getNbRecords())
       setValues(ivNext++);
     else
       ivState = END_OF_DATA;
     return ivState == OPEN;
   }
   bool skipRecord2(long count) override {
-    if (count > getInputSize() - ivNext) return false;
+    if (count > getNbRecords() - ivNext) return false;
     ivNext += count;
     return true;
   }

@@ -22,11 +22,10 @@ public:
   QRVMatrixDataCursor(short &rc, QRVBuffer &in, const QRVString &name,
                       QRV_CursorType type = QRV_CURSOR_PLAIN);
 
-  long getInputSize() override { return ivMatrix.getNbRows(); }
-
 private:
   short readParameters(QRVBuffer &in);
   short readField(QRVBuffer &in);
+  long getNbRecords() const override { return ivMatrix.getNbRows(); }
   void setValues(long record) override;
 
   QRVMatrix<std::string> ivMatrix;
