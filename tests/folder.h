@@ -1,8 +1,10 @@
-// A folder for the files of one test, which ends with it.
+// A folder for the files of one test, which ends with it, and what a file holds.
 #pragma once
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
 
 class Folder {
@@ -19,3 +21,8 @@ public:
 private:
   std::string ivPath = "/tmp/qrvtestXXXXXX";
 };
+
+// Empty when there is no such file.
+inline std::string contentOf(const std::string &path) {
+  return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
+}

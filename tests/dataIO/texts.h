@@ -28,10 +28,6 @@ inline std::string written(const std::string &path, const std::string &text) {
   return path;
 }
 
-inline std::string contentsOf(const std::string &path) {
-  return (std::ostringstream() << std::ifstream(path).rdbuf()).str();
-}
-
 // From now on the files that are open in the folder are this device.
 inline void replaceOpenFiles(const Folder &folder, const char *device) {
   const int replacement = open(device, O_RDWR | O_NOCTTY);
@@ -51,7 +47,7 @@ std::string logOf(Work work) {
   QRVMsg::init({.errorFile = log.c_str()});
   work();
   QRVMsg::exit();
-  return contentsOf(log);
+  return contentOf(log);
 }
 
 // "1,a,-": a missing value is "-".

@@ -4,19 +4,11 @@
 
 #include <gmock/gmock.h>
 
-#include <fstream>
-#include <sstream>
-
 #include "QRVHRXDatabaseDescr.h"
 #include "QRVMsg.h"
 #include "QRVTrace.h"
+#include "folder.h"
 #include "platform/cli/client.h"
-
-inline std::string contentOf(const std::string &path) {
-  std::stringstream content;
-  content << std::ifstream(path).rdbuf();
-  return content.str();
-}
 
 // Everything is traced into a file of the test for as long as this lives.
 class TraceFile {

@@ -32,7 +32,7 @@ TEST_F(StoredClustering, IsWrittenAgainAsItWas) {
   const std::string command =
       "TMPDIR='" + folder.path() + "' '" HRX_PROGRAM "' :memory: '" SCRIPTS "/reread.sql' >'" + file + "'";
   ASSERT_EQ(std::system(command.c_str()), 0);
-  const std::vector<std::string> documents = documentsIn(textOfFile(file));
+  const std::vector<std::string> documents = documentsIn(contentOf(file));
   EXPECT_THAT(documents, testing::ElementsAre(HasSubstr("kind=\"diagonal\""), HasSubstr("<Comparisons>"),
                                               HasSubstr("<ContStats")));
   for (const std::string &document : documents) {

@@ -3,7 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include <fstream>
 #include <sstream>
 
 #include "QRVCategoricalField.h"
@@ -17,12 +16,6 @@ inline QRVContinuousStatistics hours(const std::vector<double> &values, long mis
   statistics.update(0, false, missing);
   statistics.complete();
   return statistics;
-}
-
-inline std::string textOfFile(const std::string &path) {
-  std::stringstream text;
-  text << std::ifstream(path).rdbuf();
-  return text.str();
 }
 
 inline std::string documentOf(const QRVDResult &result, short expected = 0, int digits = 16) {

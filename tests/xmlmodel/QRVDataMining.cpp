@@ -7,7 +7,6 @@
 #include <set>
 
 #include "QRVTrace.h"
-#include "QRVUFile.h"
 #include "utilities/scratch.h"
 
 namespace {
@@ -204,8 +203,7 @@ TEST(Document, RefusesASecondChildWhereThereMayBeOneAndTracesItsName) {
             "FieldUsageDemClus ItemConstraints LogicalDataSpec Matrix MiningCategories MiningData "
             "MiningSettings ModelLocator NumericalProperties RuleSettings TaskControl TreeClasSettings ");
 
-  std::ifstream file(scratch / "test.log");
-  const std::string trace = QRVUFile::getnewUntilEOF(file);
+  const std::string trace = contentOf(scratch / "test.log");
   for (const std::string &child : refused) {
     const std::string name = child == "Matrix" ? "CMatrix" : child;
     EXPECT_NE(trace.find("parse error: element " + name + " appears twice\n"), trace.npos) << name;

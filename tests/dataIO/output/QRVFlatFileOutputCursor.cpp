@@ -41,8 +41,8 @@ TEST_F(FlatFileOutput, WritesFilesThatAreReadBackEqual) {
   EXPECT_EQ(output.getOutParFileName(), parameters);
   output.setMaxFileSize(30);
   write(output);
-  EXPECT_EQ(contentsOf(data), "1.5 red     \n    pale red\n");
-  EXPECT_EQ(contentsOf(data + ".1"), "-300        \n");
+  EXPECT_EQ(contentOf(data), "1.5 red     \n    pale red\n");
+  EXPECT_EQ(contentOf(data + ".1"), "-300        \n");
 
   const std::string files = "2;" + data + ";" + data + ".1;";
   const std::string listing = lines(";OUT;0;" + files + "13;2;N;4 0 0 0 0 0 4 0 0 0;0;0;0;2 1 4;" +
@@ -51,7 +51,7 @@ TEST_F(FlatFileOutput, WritesFilesThatAreReadBackEqual) {
       lines("datatype UQXFILE;datafiles " + files +
             "reclen 13;datafields 2;N;num single 1 1 4 precision 4;C;cat single 1 5 12;");
   const size_t offset = 39 + listing.size();
-  EXPECT_EQ(contentsOf(parameters), std::to_string(offset) + std::string(36, ' ') + listing + description);
+  EXPECT_EQ(contentOf(parameters), std::to_string(offset) + std::string(36, ' ') + listing + description);
   std::ifstream file(parameters);
   EXPECT_EQ(readBack(file.seekg(offset)), pass(records));
 }
@@ -63,8 +63,8 @@ TEST_F(FlatFileOutput, EmbedsTheDescriptionBeforeTheRecords) {
   std::fstream file(parameters, std::ios::in | std::ios::out | std::ios::trunc);
   file << "a\nb\n";
   ASSERT_EQ(output.writeOutParFile2(file, true, 3, 2, true), 0);
-  file << contentsOf(data) << "something else\n" << std::flush;
-  EXPECT_THAT(contentsOf(parameters), testing::HasSubstr("file-offset 14 "));
+  file << contentOf(data) << "something else\n" << std::flush;
+  EXPECT_THAT(contentOf(parameters), testing::HasSubstr("file-offset 14 "));
   EXPECT_EQ(readBack(file.seekg(4), parameters.c_str(), 2), pass(records));
 }
 
@@ -73,10 +73,10 @@ TEST_F(FlatFileOutput, NumbersHaveTheDecimalPointOfTheLocaleUnlessAsked) {
   QRVString::setDefaultLocale("de", "DE");
   QRVFlatFileOutputCursor output("OUT", data);
   write(output);
-  EXPECT_THAT(contentsOf(data), testing::StartsWith("1,5 red"));
+  EXPECT_THAT(contentOf(data), testing::StartsWith("1,5 red"));
   output.setNUMERIC_C();
   write(output);
-  EXPECT_THAT(contentsOf(data), testing::StartsWith("1.5 red"));
+  EXPECT_THAT(contentOf(data), testing::StartsWith("1.5 red"));
   QRVString::setDefaultLocale(callers);
 }
 
@@ -90,7 +90,7 @@ TEST_F(FlatFileOutput, WarnsOnceOfNumbersThatDoNotFit) {
   EXPECT_TRUE(output.putRecord());
   EXPECT_EQ(messages.take(), 0);
   output.close();
-  EXPECT_EQ(contentsOf(data), "    \n    \n");
+  EXPECT_EQ(contentOf(data), "    \n    \n");
 }
 
 TEST_F(FlatFileOutput, GuardsTheOrderOfOpenAndClose) {

@@ -166,9 +166,7 @@ TEST_F(StatementTest, CarriesModelsBetweenFilesAndColumns) {
   ASSERT_EQ(SQLBindFileToCol(select.handle, 1, target.c_str(), &length, &option, length, nullptr, &indicator),
             SQL_SUCCESS);
   ASSERT_EQ(SQLFetch(select.handle), SQL_SUCCESS);
-  std::ostringstream written;
-  written << std::ifstream(target).rdbuf();
-  EXPECT_EQ(written.str(), model);
+  EXPECT_EQ(contentOf(target), model);
 
   std::filesystem::remove(source);
   EXPECT_EQ(insert.run("INSERT INTO MODELS VALUES (2, ?)"), SQL_ERROR);

@@ -5,11 +5,10 @@
 #include <unicode/ures.h>
 
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <set>
-#include <sstream>
 
+#include "folder.h"
 #include "qrvmsg.h"
 
 using testing::IsEmpty;
@@ -78,10 +77,9 @@ TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
   int raised = 0;
   for (const auto &file : std::filesystem::recursive_directory_iterator(SOURCES)) {
     if (!file.is_regular_file()) continue;
-    std::stringstream source;
-    source << std::ifstream(file.path()).rdbuf();
+    const std::string source = contentOf(file.path());
     for (const char16_t *pattern : placesOfNumbers) {
-      for (int number : numbersIn(source.str().c_str(), pattern)) {
+      for (int number : numbersIn(source.c_str(), pattern)) {
         ++raised;
         if (!texts.contains(number) && !shownByDefaultText.contains(number))
           withoutText.insert(file.path().filename().string() + ": " + std::to_string(number));

@@ -55,15 +55,15 @@ TEST_F(ClusteringTest, IsWrittenAsAPmmlDocument) {
   EXPECT_EQ(result.addCluster(seen, QRV_CLUSTER_FOR_VISUALIZATION), 0);
   EXPECT_EQ(result.setClusterSimilarities(similarities), 0);
 
-  EXPECT_EQ(written(), textOfFile(DOCUMENTS "/clustering.pmml"));
+  EXPECT_EQ(written(), contentOf(DOCUMENTS "/clustering.pmml"));
 
   EXPECT_EQ(result.saveResultsXMLFile(file), 0);
-  EXPECT_THAT(textOfFile(file), HasSubstr("x-quality=\"0.666667\""));
+  EXPECT_THAT(contentOf(file), HasSubstr("x-quality=\"0.666667\""));
   EXPECT_EQ(result.saveResultsXMLFile(folder / "no/file"), -2);
   EXPECT_EQ(refusal(result.save()), 2024);
   result.updateResultFile(file);
   EXPECT_EQ(result.save(), 0);
-  EXPECT_EQ(textOfFile(file), written());
+  EXPECT_EQ(contentOf(file), written());
 }
 
 TEST_F(ClusteringTest, NamesAndValuesSurviveTheDocument) {

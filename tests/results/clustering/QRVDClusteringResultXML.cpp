@@ -218,7 +218,7 @@ TEST_F(ClusteringReader, KeepsWhatWasReadBeforeAnError) {
 }
 
 TEST_F(ClusteringReader, GivesBackTheDocumentOfEitherKind) {
-  const std::string document = textOfFile(DOCUMENTS "/clustering.pmml");
+  const std::string document = contentOf(DOCUMENTS "/clustering.pmml");
   ASSERT_EQ(result.loadResults(parsed(document)), 0);
   EXPECT_EQ(documentOf(result), document);
 

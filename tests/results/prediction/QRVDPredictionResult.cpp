@@ -67,7 +67,7 @@ TEST_F(PredictionTest, IsWrittenAsADocumentWithoutItsQuantiles) {
   EXPECT_EQ(result.saveResultsXML(xml), 0);
   EXPECT_THAT(out.str(), HasSubstr("<RBFModel "));
   EXPECT_EQ(result.saveResultsXMLFile(file), 0);
-  EXPECT_EQ(textOfFile(file), document);
+  EXPECT_EQ(contentOf(file), document);
   color.setAlias("a\nb");
   documentOf(result, -2);
 }

@@ -47,7 +47,7 @@ protected:
 
 TEST_F(DataSampleTest, SamplesComeBackFromTheirFile) {
   ASSERT_EQ(append("best", {{"clerk", 31.5}, {"", 20}}, {" x axis"}), 0);
-  EXPECT_THAT(textOfFile(file),
+  EXPECT_THAT(contentOf(file),
               HasSubstr("OFFSETS 3 0" + std::string(198, ' ') +
                         "\nQRV-DATA-SAMPLE-RESULT 2.0\nbest\n2025\n2\nSEGMENTS\nJOB\n3\n1\n x axis\n"
                         "datatype UQXFILE\n"));
@@ -90,11 +90,11 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
   const std::string header = "QRV-RESULT-TYPE 27\n\nQRV-DATA-SAMPLE-OFFSETS 0  \n";
   std::ofstream(file) << header;
   EXPECT_EQ(refusal(append("two\nlines", {})), 2213);
-  EXPECT_EQ(textOfFile(file), header);
+  EXPECT_EQ(contentOf(file), header);
   EXPECT_EQ(append("first", {{"clerk", 31}}), 0);
-  const std::string full = textOfFile(file);
+  const std::string full = contentOf(file);
   EXPECT_EQ(refusal(append("second", {})), 2181);
-  EXPECT_EQ(textOfFile(file), full);
+  EXPECT_EQ(contentOf(file), full);
   ASSERT_EQ(load(), 0);
   EXPECT_EQ(table(0), "clerk=31 ");
 
@@ -109,7 +109,7 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
 
 TEST_F(DataSampleTest, RecordsThatAreGoneLeaveTheFileAlone) {
   ASSERT_EQ(append("first", {{"clerk", 31}}), 0);
-  const std::string before = textOfFile(file);
+  const std::string before = contentOf(file);
   short rc;
   QRVDDataSample sample(rc, "second", file);
   {
@@ -117,7 +117,7 @@ TEST_F(DataSampleTest, RecordsThatAreGoneLeaveTheFileAlone) {
     ASSERT_EQ(sample.initialize({&age}), 0);
   }
   EXPECT_EQ(refusal(sample.close()), 2000);
-  EXPECT_EQ(textOfFile(file), before);
+  EXPECT_EQ(contentOf(file), before);
 }
 
 TEST_F(DataSampleTest, ALineEndInAValueMakesNoSecondRecord) {
@@ -148,7 +148,7 @@ TEST_F(DataSampleTest, RefusesWhatItIsNotReadyFor) {
 
 TEST_F(DataSampleTest, ADamagedFileGivesNoRecordsOfItsOwnOrOfOthers) {
   ASSERT_EQ(append("best", {{"clerk", 31}, {"nurse", 45}}), 0);
-  const std::string text = textOfFile(file);
+  const std::string text = contentOf(file);
   const auto loadText = [&](const std::string &damaged) {
     std::ofstream(file) << damaged;
     return load();

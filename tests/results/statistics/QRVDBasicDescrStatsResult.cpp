@@ -57,13 +57,13 @@ TEST_F(StatisticsTest, WithoutAModelItWritesOnlyItsStatistics) {
   EXPECT_EQ(result.loadResults(QRVDMemData{"<PMML/>"}, nullptr), -2);
 
   EXPECT_EQ(bare.saveModelXML(file), 0);
-  EXPECT_THAT(textOfFile(file),
+  EXPECT_THAT(contentOf(file),
               HasSubstr("</DataDictionary>\n <BivariateStats modelName=\"BARE\">\n  <MiningSchema>"));
-  EXPECT_THAT(textOfFile(file), HasSubstr("standardDeviation=\"6.18033\""));
+  EXPECT_THAT(contentOf(file), HasSubstr("standardDeviation=\"6.18033\""));
   EXPECT_EQ(refusal(bare.saveModelXML(folder / "no/file")), 0);
   color.initDiscrStatistics();
   EXPECT_EQ(refusal(bare.saveModelXML(file)), 2025);
-  EXPECT_THAT(textOfFile(file), HasSubstr("</MiningSchema>\n </BivariateStats>\n</PMML>"));
+  EXPECT_THAT(contentOf(file), HasSubstr("</MiningSchema>\n </BivariateStats>\n</PMML>"));
 
   std::ostringstream lines;
   const QRVDiscreteStatistics counted = {{5, 2}, 1, 9}, empty;

@@ -15,7 +15,7 @@ namespace {
 using Statistics = QRVDBasicDescrStatsResult;
 
 std::string sample(const std::string &name) {
-  return textOfFile(DOCUMENTS "/text/" + name + ".txt");
+  return contentOf(DOCUMENTS "/text/" + name + ".txt");
 }
 
 std::string textOf(const Statistics &result) {
@@ -215,7 +215,7 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   auto &result = dynamic_cast<QRVDDescrStatsQuantResult &>(*loaded);
   result.removeQuantileResult("HOUR");
   EXPECT_EQ(result.save(), 0);
-  const std::string saved = textOfFile(file);
+  const std::string saved = contentOf(file);
   EXPECT_THAT(saved, HasSubstr("BASE -4" + std::string(29, ' ') + "\nQRV-DATA-SAMPLE-OFFSETS 50 52 0" +
                                std::string(194, ' ') + "\n"));
   EXPECT_THAT(saved, testing::EndsWith("1 COLOR\n0\nthe rest\nfirst\n\nsecond\n"));
@@ -223,11 +223,11 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   // A result that cannot be written leaves the file alone.
   result.updateName("a\nb");
   EXPECT_EQ(refusal(result.save()), 2213);
-  EXPECT_EQ(textOfFile(file), saved);
+  EXPECT_EQ(contentOf(file), saved);
   ASSERT_EQ(load(saved), 0);
   EXPECT_EQ(loaded->getEmbeddedDataFirstLineOffset(), 46);
   EXPECT_EQ(loaded->save(false), 0);
-  EXPECT_EQ(textOfFile(file), textOf(*loaded));
+  EXPECT_EQ(contentOf(file), textOf(*loaded));
   EXPECT_EQ(refusal(load(replaced(text, "50 52", "55"))), 2038);
 
   // A clustering would put a document in the place of the samples.

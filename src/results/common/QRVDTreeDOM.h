@@ -1,5 +1,5 @@
-// The steps by which the readers of a TreeModel walk its document. Unlike those of QRVDOMDocument they keep to
-// one name: from a Node they lead to Nodes only, past predicates, score distributions and extensions.
+// The steps by which the readers of results walk the tree of a document. Unlike those of QRVDOMDocument they
+// keep to one name: from a Node they lead to Nodes only, past predicates, score distributions and extensions.
 //
 // What is not there is the null node, or the empty text.
 #pragma once
