@@ -107,8 +107,8 @@ private:
     }
   }
 
-  // Errors between these two kinds come from validation only, which is off.
   void warning(const xercesc::SAXParseException &error) override { trace("warning", error); }
+  void error(const xercesc::SAXParseException &error) override { trace("error", error); }
   void fatalError(const xercesc::SAXParseException &error) override {  // the reader stops by itself
     trace("fatal error", error);
     fail(1830);
@@ -360,6 +360,11 @@ QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &enc
     stopped(error.getMessage());
   } catch (const xercesc::XMLException &error) {
     stopped(error.getMessage());
+  } catch (const std::bad_alloc &) {
+    throw;                            // ends the whole call
+  } catch (const std::exception &) {  // a panic of the library, for one
+    handler.fail(1820);
+    handler.fail(1830);
   }
   return std::move(handler.ivFound);
 }

@@ -7,6 +7,7 @@
 
 #include "QRVDMError.h"
 #include "QRVDResult.h"
+#include "QRVDResultFile.h"
 #include "QRVModelMessages.h"
 #include "QRVModelPacker.h"
 #include "QRVTrace.h"
@@ -68,7 +69,7 @@ void traceCopy(const char *form, const QRVLobLocator &row) {
 }
 
 // And closes the file. A failure has been raised.
-bool writeRest(std::ofstream &file, std::string_view bytes, const QRVString &fileName) {
+bool writeRest(std::fstream &file, std::string_view bytes, const QRVString &fileName) {
   file << bytes;
   file.close();
   if (!file) qrvRefuseModel(1801, {fileName});
@@ -251,7 +252,8 @@ int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database,
 int32_t QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy headed model into file=" << fileName);
   const std::string_view bytes = ivHeadedModel;
-  std::ofstream file(fileName.c_str(), std::ios::binary);
+  std::fstream file;
+  qrvOpenResultFile(file, fileName);
   if (!(file << bytes.substr(0, getHeaderLength()) << std::flush)) return qrvRefuseModel(1801, {fileName});
   if (!writeRest(file, bytes.substr(getHeaderLength()), fileName)) return cvNotWritten;
   return getHeaderLength() + getPMMLCompressedLength();
@@ -301,6 +303,7 @@ int32_t QRVHeadedModel::copyPMMLModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy PMML into file=" << fileName);
   const std::optional<std::string_view> text = getPMMLInBuffer();
   if (!text) return cvNoText;
-  std::ofstream file(fileName.c_str(), std::ios::binary);
+  std::fstream file;
+  qrvOpenResultFile(file, fileName);
   return writeRest(file, *text, fileName) ? getPMMLLength() : cvNotWritten;
 }

@@ -1,5 +1,7 @@
 #include "QRVHeadedModel.h"
 
+#include <sys/stat.h>
+
 #include "QRVDResult.h"
 #include "messaging/messaging.h"
 
@@ -236,6 +238,16 @@ TEST_F(QRVHeadedModelTest, KeepsAFileByteForByte) {
   EXPECT_EQ(QRVHeadedModel::fromResult(Result("a"))->copyHeadedModelIntoFile((folder / "no/file").c_str()),
             -2);
   EXPECT_EQ(raised(), 1801);
+}
+
+TEST_F(QRVHeadedModelTest, MakesNoFileThatEverybodyMayWrite) {
+  const auto model = QRVHeadedModel::fromResult(Result("a"));
+  const mode_t mask = umask(0);
+  model->copyHeadedModelIntoFile((folder / "stored").c_str());
+  model->copyPMMLModelIntoFile((folder / "plain").c_str());
+  umask(mask);
+  for (const char *name : {"stored", "plain"})
+    EXPECT_EQ(std::filesystem::status(folder / name).permissions(), std::filesystem::perms(0664)) << name;
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 namespace {
 
-enum class Fault { NONE, NO_MEMORY, OTHER_VERSION, LONG_DOCUMENT, NO_SYSTEM_CONVERTER };
+enum class Fault { NONE, NO_MEMORY, OTHER_VERSION, LONG_DOCUMENT, NO_SYSTEM_CONVERTER, EXCEPTION };
 Fault fault = Fault::NONE;
 
 #define QUOTED(name) #name
@@ -36,6 +36,13 @@ int deflateInit2_(z_stream *stream, int level, int method, int bits, int memory,
 int inflateInit2_(z_stream *stream, int bits, const char *version, int size) {
   applyFault(*stream, version);
   return ORIGINAL(inflateInit2_)(stream, bits, version, size);
+}
+
+// The XML reader asks for this one when it meets an encoding that it does not know itself.
+UConverter *ucnv_openU(const UChar *name, UErrorCode *error) {
+  if (fault == Fault::NO_MEMORY) throw std::bad_alloc();
+  if (fault == Fault::EXCEPTION) throw std::logic_error("unforeseen");
+  return ORIGINAL(ucnv_openU)(name, error);
 }
 
 UConverter *ucnv_open(const char *name, UErrorCode *error) {
@@ -74,6 +81,15 @@ TEST_F(LibraryFaults, AnExceptionOfTheXMLReaderIsToldWithItsReason) {
   EXPECT_EQ(QRVHeadedModel::fromBuffer("<!DOCTYPE PMML [<!ENTITY % p 'x'>]>" + document), nullptr);
   EXPECT_THAT(raised(), ElementsAre(1816, 1830));
   EXPECT_THAT(raisedTexts, testing::HasSubstr("parameter entities"));
+}
+
+TEST_F(LibraryFaults, AnyOtherExceptionFailsTheScanButLackOfMemoryPasses) {
+  const std::string foreign = "<?xml version='1.0' encoding='ISO-8859-2'?>" + document;
+  fault = Fault::EXCEPTION;
+  EXPECT_EQ(parsePMML(foreign).ivRC, QRV_ERROR);
+  EXPECT_THAT(raised(), ElementsAre(1820, 1830));
+  fault = Fault::NO_MEMORY;
+  EXPECT_THROW(parsePMML(foreign), std::bad_alloc);
 }
 
 // In a process of its own: the XML library starts once, and a failure stays.

@@ -1,4 +1,4 @@
-// The files that results are written to.
+// The files that results and models are written to.
 #pragma once
 
 #include <fstream>
