@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
+#include "hrxadmin.h"
+
 namespace {
+
+bool nextQueryFails = false;
 
 // A million records of ten fields, one pass done in six seconds.
 QRVSWork work() {
@@ -19,6 +25,13 @@ QRVSWork work() {
 }
 
 }  // namespace
+
+// The linker sends the calls of sqlfxsys here.
+extern "C" decltype(sqlfxsys) __real_sqlfxsys, __wrap_sqlfxsys;
+void __wrap_sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status) {
+  __real_sqlfxsys(count, items, status);
+  if (std::exchange(nextQueryFails, false)) status->code = -1;
+}
 
 TEST(TimeBudget, WithoutALimitThereIsOnePassOverAllData) {
   QRVSTimeBudget budget(0, 100);
@@ -49,6 +62,15 @@ TEST(TimeBudget, TheFirstEstimateHoldsForFewSegmentsAndForMany) {
   EXPECT_LE(QRVSTimeBudget(1, 1).calcExecTimeIsEnough(QRVS_STARTING, few, 0).samplePercent, 50);
 }
 
+// Ten million records are 370 million work units.
+TEST(TimeBudget, WithoutTheServersSpeedAUnitTakesAMicrosecond) {
+  QRVSWork much = work();
+  much.records = 10'000'000;
+  EXPECT_EQ(QRVSTimeBudget(1, 1).calcExecTimeIsEnough(QRVS_STARTING, much, 0).samplePercent, 100);
+  nextQueryFails = true;
+  EXPECT_EQ(QRVSTimeBudget(1, 1).calcExecTimeIsEnough(QRVS_STARTING, much, 0).samplePercent, 12);  // of 16
+}
+
 TEST(TimeBudget, AllowsPassesAsLongAsTheFinalOneIsInTime) {
   QRVSTimeBudget budget(1, 100);
   const auto morePasses = [&](double elapsed) {
@@ -57,5 +79,8 @@ TEST(TimeBudget, AllowsPassesAsLongAsTheFinalOneIsInTime) {
   EXPECT_GT(morePasses(6), 0);
   EXPECT_EQ(morePasses(30), 0);
   EXPECT_EQ(budget.calcExecTimeIsEnough(QRVS_SEGMENTATION, work(), 59).rc, -2);
-  EXPECT_EQ(budget.calcExecTimeIsEnough(QRVS_WRITING_RESULT, work(), 59).rc, 0);
+  for (const QRVSPhase phase : {QRVS_WRITING_RESULT, QRVS_FINISHED}) {
+    EXPECT_EQ(budget.calcExecTimeIsEnough(phase, work(), 60.9).rc, 0);
+    EXPECT_EQ(budget.calcExecTimeIsEnough(phase, work(), 61).rc, -2);
+  }
 }

@@ -3,7 +3,8 @@
 #include "TreeRun.h"
 #include "growing.h"
 #include "kernelTrace.h"
-#include "platform/cli/client.h"
+#include "messaging/messaging.h"
+#include "messaging/reportTables.h"
 #include "qrvTreeClassTest.h"
 
 using testing::ElementsAre;
@@ -14,9 +15,8 @@ class BuildEntry : public RoutineTest {
 protected:
   BuildEntry() {
     database.run("CREATE TABLE T (X INTEGER, C CHAR(1))");
-    database.run(
-        "INSERT INTO T VALUES (1, 'a'), (2, 'a'), (3, 'a'), (4, 'b'), (5, 'b'), (6, 'b'), (7, 'b'), (8, "
-        "'b')");
+    database.run("INSERT INTO T VALUES (1, 'a'), (2, 'a'), (3, 'a')");
+    database.run("INSERT INTO T VALUES (4, 'b'), (5, 'b'), (6, 'b'), (7, 'b'), (8, 'b')");
   }
 
   QRVTreeClassifParameters &parametersWith(const std::string &powerOptions,
@@ -98,6 +98,28 @@ TEST_F(BuildEntry, ADamagedModelIsNeitherTestedNorCombined) {
   EXPECT_EQ(messages.take(), 1811);
   EXPECT_EQ(qrvTreeClassCombineTrainingAndTest(*model, damaged), -2);
   EXPECT_EQ(trace.lines().back(), "qrvTreeClassCombineTrainingAndTest end (1)");
+}
+
+// With -unified the second level is evaluated already, so that its first read is that for the distribution.
+TEST_F(BuildEntry, EndsWhenItsListsAreLostBetweenTwoLevels) {
+  const Folder lists;
+  database.defineFunction("LOSE_LISTS", 0, [&](auto) {
+    for (const auto &file : std::filesystem::directory_iterator(lists.path())) resize_file(file, 0);
+    return hrx::Value();
+  });
+  database.run("INSERT INTO T VALUES (9, 'a'), (10, 'a')");
+  database.run(createProgressTable);
+  database.run(
+      "CREATE TEMP TRIGGER LEVEL AFTER INSERT ON PROGRESS WHEN NEW.MESSAGEID = 8632 "
+      "BEGIN SELECT LOSE_LISTS(); END");
+  const std::string log = folder / "error.log";
+  Connection toTables;
+  QRVMsg::init({.errorFile = log.c_str(), .connection = &toTables});
+  EXPECT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0) << contentOf(log);
+  EXPECT_EQ(qrvTreeClassBuild(parametersWith("-onDisk -unified -space " + lists / ""), model), -2);
+  QRVMsg::exit();
+  expectInOrder(contentOf(log), {"E 8509", "E 8416", "trial splitting", "E 8421"});
+  EXPECT_TRUE(std::filesystem::is_empty(lists.path()));
 }
 
 TEST_F(BuildEntry, LetsPowerOptionsWinOverTheSettings) {

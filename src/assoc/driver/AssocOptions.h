@@ -51,7 +51,8 @@ struct PatternPar {
   int64_t bufferSize = DefaultBufferSize;
   int64_t memReserve = 102400;  // a batch of candidates needs more than this
   // Some steps learn their size only as they go. They may overdraw the budget, but not beyond this.
-  int64_t overdraftLimit() const { return 2 * std::max(bufferSize, DefaultBufferSize); }
+  int64_t overdraftLimit() const { return std::max(2 * bufferSize, leastOverdraftLimit); }
+  int64_t leastOverdraftLimit = 2 * DefaultBufferSize;
 
   double filterRatio = 0.75;   // items are filtered when less than this part of them is left; 0: never
   int32_t mergeLimit = 1000;   // lengths share a pass while fewer candidates are expected to fail

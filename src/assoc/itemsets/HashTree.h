@@ -135,7 +135,7 @@ private:
   int32_t ivShortest = INT32_MAX, ivLongest = 0;  // no itemset has fewer items, or more
   int64_t ivMemUsed = 0;
 
-  uint32_t ivVisitStamp = 0;
+  uint32_t ivVisitStamp = UINT32_MAX;  // of the last walk; the first one wraps it, as every 2^32nd does
   int64_t ivComparisons = 0;
   std::vector<Step> ivSteps;
   std::vector<std::span<const Entry>> ivReached;

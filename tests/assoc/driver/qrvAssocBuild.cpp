@@ -33,10 +33,9 @@ protected:
         "<DataMining><MiningTask trainData='D'><MiningData name='D' tableName='SALES'>"
         "<Column name='TID' alias='TID'/><Column name='ITEM' alias='ITEM'/></MiningData>"
         "<MiningSettings powerOptions='" +
-            options +
-            "'><LogicalDataSpec><MiningField name='TID' type='categorical'/>"
-            "<MiningField name='ITEM' type='categorical'/></LogicalDataSpec><RuleSettings " +
-            settings + ">" + constraints +
+            options + "'><LogicalDataSpec>" + itemSpec +
+            "<MiningField name='TID' type='categorical'/></LogicalDataSpec><RuleSettings " + settings + ">" +
+            constraints +
             "</RuleSettings><FieldUsageEntry field='TID' usageType='group'/>"
             "<FieldUsageEntry field='ITEM' usageType='item'/></MiningSettings></MiningTask></DataMining>",
         connection);
@@ -53,6 +52,7 @@ protected:
   }
   const QRVDAssociationResult &result() const { return parameters->ivAssociationResult; }
 
+  std::string itemSpec = "<MiningField name='ITEM' type='categorical'/>";
   QRVHRXDatabaseDescrCS connection{QRVHRXDatabaseDescrCS::ofCaller};
   std::optional<QRVAssocSeqPatParameters> parameters;
 };
@@ -130,6 +130,23 @@ TEST_F(AssocBuildTest, TracesItsSettingsAndWhatMeasuresPrune) {
                   {"MaxItemsetLength **not** set", "Item constraints present", "No power options present"}));
   EXPECT_THAT(traced([&] { build("-tax file"); }),
               testing::IsSupersetOf({"Power options present: -tax file", "Taxonomy Information:"}));
+}
+
+TEST_F(AssocBuildTest, TakesTheTaxonomyAndTheNamesOfTheItemField) {
+  insertCornerShop();
+  database.run("CREATE TABLE GOODS (ITEM VARCHAR(10), KIND VARCHAR(10), NAME VARCHAR(10))");
+  database.run("INSERT INTO GOODS VALUES ('milk', 'dairy', 'Milk'), ('butter', 'dairy', 'Butter')");
+  itemSpec = R"(
+      <NameMapping name='N' tableName='GOODS' valueCol='ITEM' displayValueCol='NAME'/>
+      <Taxonomy name='T'>
+        <CategoryMap name='M' tableName='GOODS' childCol='ITEM' parentCol='KIND' mapType='non-recursive'/>
+      </Taxonomy>
+      <MiningField name='ITEM' type='categorical'>
+        <CategoricalProperties nameMapping='N' taxonomy='T'/>
+      </MiningField>)";
+  // Bread, milk and dairy, and bread with each of the two; both pairs give two rules.
+  const Texts lines = traced([&] { EXPECT_EQ(build("", "minSupport='55' minConfidence='60'"), "5 4"); });
+  EXPECT_THAT(lines, testing::IsSupersetOf({"Taxonomy present", "Name mapping present"}));
 }
 
 // With a taxonomy the items are numbered in a pass of their own, and without memory the next reads the table

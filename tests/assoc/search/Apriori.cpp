@@ -291,6 +291,23 @@ TEST(Apriori, OnlyTheCountingWithReportsCanBeStopped) {
   EXPECT_EQ(shop.search().count_cand(candidates, {}), -2);
 }
 
+// The counters of the pairs have room, but neither the large pairs nor the lists of ancestors.
+TEST(Apriori, WhatOutgrowsTheBudgetTooFarEndsTheSearch) {
+  Messages messages;
+  Shop shop(rowsOf({"a b c d"}));
+  shop.addPath({{"a", "top"}}, false);
+  shop.prepare("-supcnt 1 -buf 0");
+  EXPECT_NE(shop.search().mk_second_pass(1 << 20, nullptr, {}), nullptr);
+  shop.pp.leastOverdraftLimit = 1;
+  EXPECT_EQ(shop.search().mk_second_pass(1 << 20, nullptr, {}), nullptr);
+  EXPECT_EQ(messages.take(), 8010);
+
+  Apriori::Itemsets found;
+  EXPECT_EQ(shop.search().apriori_lit(found), -2);
+  EXPECT_EQ(messages.take(), 8010);
+  EXPECT_EQ(shop.progress.iteration, 1);  // before the pass of the pairs
+}
+
 TEST(Apriori, RelativesLeaveTheSearch) {
   const Messages messages;
   Shop shop(rowsOf({"1 2 3", "1 2 3"}));
