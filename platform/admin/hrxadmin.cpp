@@ -5,8 +5,8 @@
 #include <span>
 
 void sqlfxsys(uint32_t count, const HRXSystemItem *items, HRXStatusArea *status) {
-  // A fifth of the seconds that one field of one record takes. With it the time of a clustering is foretold rather
-  // too long than too short.
+  // A fifth of the seconds that one field of one record takes. With it the time of a clustering is foretold
+  // rather too long than too short.
   constexpr float processorSpeed = 1.6e-8f;
   constexpr int32_t unknownToken = -1;
 

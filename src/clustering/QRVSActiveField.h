@@ -15,8 +15,8 @@
 
 class QRVSActiveField {
 public:
-  // The place is that of the field among the discrete fields of the result, or among the continuous ones. Raises a
-  // warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit.
+  // The place is that of the field among the discrete fields of the result, or among the continuous ones.
+  // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit.
   QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place);
   // Takes the similarities that the task gives for pairs of discrete values. All others stay as they are.
   short doValueMapping(const QRVDValueMapping &similarities);
@@ -43,8 +43,8 @@ public:
     double weight = 1;      // of a member with this value, among all members
     double rootWeight = 1;  // both sides of a vote bring in the root of their weight
     bool takesPart = true;  // not when it is an outlier that the task has taken out
-    // What a member gives to its own row: how alike its value is to itself, or its density in the bucket, where
-    // members count as evenly spread.
+    // What a member gives to its own row: how alike its value is to itself, or its density in the bucket,
+    // where members count as evenly spread.
     double ownVote = 1;
   };
   const std::vector<Row> &getRows() const { return ivRows; }
@@ -72,7 +72,7 @@ public:
         if (other != row) take(other, rootWeight * similarity);
     }
   }
-  // Of a continuous field: the limits of its regular buckets, and how alike a number is to those between them.
+  // Of a continuous field: the limits of its regular buckets, and how alike a number is to those within.
   const std::vector<double> &getLimits() const { return ivLimits; }
   const QRVSIntegralTable &getIntegrals() const { return *ivIntegrals; }
 

@@ -155,8 +155,8 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   ++ivWork.processedRecords;
 }
 
-// The part of the records that changed their segment, as far as the sizes show it; in the first pass all of them.
-// 0 also when it has not become smaller, so that the passes end.
+// The part of the records that changed their segment, as far as the sizes show it; in the first pass all of
+// them. 0 also when it has not become smaller, so that the passes end.
 void QRVSSegmentationModel::calcMinPercOfMovedRecords(std::vector<long> before,
                                                       const std::vector<long> &now) {
   if (ivPassNumber > 1) {

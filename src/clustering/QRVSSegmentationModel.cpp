@@ -10,8 +10,8 @@
 namespace {
 
 constexpr long cvDefaultNbOfSegments = 10;
-// A field says nothing when not even two of its values are held by this part of the records: it is nearly the same
-// for everybody, or different for everybody.
+// A field says nothing when not even two of its values are held by this part of the records: it is nearly the
+// same for everybody, or different for everybody.
 constexpr double cvFrequent = 0.02;
 
 bool isContinuous(const QRVClusteringFieldSettings &settings) {

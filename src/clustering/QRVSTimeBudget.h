@@ -67,7 +67,7 @@ private:
   long ivDesiredExecTime;    // seconds
   double ivMinPercData;      // a smaller sample says too little
   double ivCpuSpeed = 1e-6;  // seconds for a work unit, unless the server knows better
-  // In work units, until the first pass has measured it. It is so small because many segments vote at once. With a
-  // larger one, no speed foretells both a build with few segments and one with many.
+  // In work units, until the first pass has measured it. It is so small because many segments vote at once.
+  // With a larger one, no speed foretells both a build with few segments and one with many.
   double ivFieldSegmentCost = 0.05;
 };

@@ -52,8 +52,8 @@ public:
   TreeGlobal &treeGlobal;  // the settings that ivGlobal owns
 
 protected:
-  // Takes the features from the task's data, unless records are to come one by one, and decides where the lists
-  // will lie. With a negative rc the classifier can only be destroyed.
+  // Takes the features from the task's data, unless records are to come one by one, and decides where the
+  // lists will lie. With a negative rc the classifier can only be destroyed.
   TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &global);
 
   virtual short readData(float sampleFraction) = 0;

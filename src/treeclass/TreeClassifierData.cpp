@@ -49,7 +49,7 @@ void TreeClassifier::findGainsClass() {
   treeGlobal.confidenceForClassOnly = treeGlobal.gainsClassId >= 0;
 }
 
-// The dictionary of the model is written from the fields. A reader takes the ids from the order of its values.
+// The model's dictionary is written from the fields. A reader takes the ids from the order of its values.
 void TreeClassifier::describeFields() const {
   for (size_t i = 0; i < treeGlobal.ivFields.size(); ++i) {
     QRVField &field = *treeGlobal.ivFields[i];

@@ -7,8 +7,8 @@
 //   if (qrvTreeClassApply_fetch(pad, "<column name=\"AGE\">31</column>", &result) == 0) use(*result);
 //   qrvTreeClassApply_close(pad);
 //
-// Each entry returns 0, or a negative status whose message it has raised through the messaging that the caller
-// has set up for the thread. No exception leaves them. A scratchpad belongs to one thread at a time.
+// Each entry returns 0, or a negative status whose message it has raised through the messaging that the
+// caller has set up for the thread. No exception leaves them. A scratchpad belongs to one thread at a time.
 #pragma once
 
 #include "QRVDMemData.h"

@@ -4,7 +4,7 @@
 #include "QRVHeadedModel.h"
 #include "QRVTreeClassifParameters.h"
 
-// Builds a tree for a task whose parameters have been checked, and tests it with its validation data, if any. The
-// model is made only on success; a negative status has been raised.
+// Builds a tree for a task whose parameters have been checked, and tests it with its validation data, if any.
+// The model is made only on success; a negative status has been raised.
 QRV_EXPORT short qrvTreeClassBuild(QRVTreeClassifParameters &parameters,
                                    std::unique_ptr<QRVHeadedModel> &model);

@@ -13,8 +13,8 @@ using testing::HasSubstr;
 
 namespace {
 
-// Records whose source breaks off when so many have been asked for, in all passes together, and may claim to have
-// more than it has.
+// Records whose source breaks off when so many have been asked for, in all passes together, and may claim to
+// have more than it has.
 struct BrittleRecords : Records {
   bool getNextRecord() override {
     if (readsLeft-- == 0) ivState = brokenState;

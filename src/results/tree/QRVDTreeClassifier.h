@@ -24,8 +24,8 @@ public:
   QRVDTreeHashTable *getFtrHashTable(int position) const;  // null unless a feature with categories is there
   void markActiveFields();
 
-  // The costs and the confusion counts grow with the square of the classes. A short document, or a target that
-  // is a key, could ask for all memory.
+  // The costs and the confusion counts grow with the square of the classes. A short document, or a target
+  // that is a key, could ask for all memory.
   static constexpr int cvMaxClasses = 8192;
   void readCostMatrix();  // the default for ivNumberOfClasses: every wrong prediction costs 1
 
@@ -42,8 +42,8 @@ public:
   void writeMiningSchemaXML(QRVUXMLostream &out) const;  // after markActiveFields
 
   // ---- Reading PMML (QRVDTreeReadModel.cpp) ---------------------------------------------------------------
-  // Reads the first TreeModel of a document into a new classifier. With featuresFromModel it takes any maker's
-  // model; without, the features are those of a task, and the model must be an own one of PMML 2.0.
+  // Reads the first TreeModel of a document into a new classifier. With featuresFromModel it takes any
+  // maker's model; without, the features are those of a task, and the model must be an own one of PMML 2.0.
   // hasScoreDistributions becomes 0 when a node has none. The document is not needed afterwards.
   short readTreeXML(const QRVDOMDocument &document, int &hasScoreDistributions, bool featuresFromModel);
   // Its steps, in their order.

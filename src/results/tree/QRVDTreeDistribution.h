@@ -10,8 +10,8 @@
 
 #include "export.h"
 
-// The distributions of a whole tree as four flat lists. Saving appends to them; loading takes from them in the
-// same order, into distributions of the same shapes.
+// The distributions of a whole tree as four flat lists. Saving appends to them; loading takes from them in
+// the same order, into distributions of the same shapes.
 struct QRVDTreeSavedDistributions {
   std::vector<int32_t> counts;
   std::vector<double> sums, maxima, minima;  // one for each histogram

@@ -44,8 +44,8 @@ public:
   void setAvg(float average);  // as if it were the only value
 
   // ---- The values that may be used ------------------------------------------------------------------------
-  // For a continuous feature: any text but a number out of range. For all others: a text that is not blank and
-  // contains none of the invalid values.
+  // For a continuous feature: any text but a number out of range. For all others: a text that is not blank
+  // and contains none of the invalid values.
   bool valid(std::string_view value) const;
   void readInvalidValues(const JString &words);  // the first 256
 

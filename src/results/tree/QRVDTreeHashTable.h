@@ -1,6 +1,6 @@
-// The categories of one feature. Through the tree code a category or a class travels as its id: 0, 1, 2 ... in
-// the order in which the texts were entered. Counts, sets, distributions and costs are indexed by it, so an id
-// never changes. Texts are compared byte by byte.
+// The categories of one feature. Through the tree code a category or a class travels as its id: 0, 1, 2 ...
+// in the order in which the texts were entered. Counts, sets, distributions and costs are indexed by it, so
+// an id never changes. Texts are compared byte by byte.
 #pragma once
 
 #include "QRVHashTable.h"

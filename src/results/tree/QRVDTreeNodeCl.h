@@ -1,6 +1,6 @@
-// A node of a tree: the records that reached it, its prediction and, unless it is a leaf, the split that sends
-// each record on to one of its two children. Growth, pruning, classification, readers and writers all work on
-// this one kind of node.
+// A node of a tree: the records that reached it, its prediction and, unless it is a leaf, the split that
+// sends each record on to one of its two children. Growth, pruning, classification, readers and writers all
+// work on this one kind of node.
 //
 // Pruning deletes nothing. A pruned node decides like a leaf and keeps its subtree, which a model stores too.
 //
@@ -64,8 +64,8 @@ public:
   void deleteDistr() { _distr.clear(); }
 
   // ---- PMML (QRVDTreeNodeXML.cpp), for a class of categories ----------------------------------------------
-  // The Node element with all below it. Returns -2 for a tree that is split by another maker's predicates, and
-  // when the run is cancelled.
+  // The Node element with all below it. Returns -2 for a tree that is split by another maker's predicates,
+  // and when the run is cancelled.
   short saveNodeXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const;
   // The ModelStats of a root; nothing when it has no distributions.
   void writeModelStatsXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const;
@@ -80,7 +80,7 @@ public:
   short updateTestNonVYK(const DOM_Element &firstChild, const QRVDTreeClassifier &model,
                          const QRVDOMDocument &document);
 
-  // ---- The subtree as text (QRVDTreeText.cpp, QRVDTreePrintouts.cpp); without a stream, into ivOut ---------
+  // ---- The subtree as text (QRVDTreeText.cpp, QRVDTreePrintouts.cpp); without a stream, into ivOut --------
   void print(const QRVDTreeFeatures &features, std::ostream &out) const;
   void print(const QRVDTreeFeatures &features) const;
   short readTree(std::istream &in, const QRVDTreeFeatures &features, QRV_UseMode mode, bool resetCounts);
@@ -122,8 +122,8 @@ private:
   std::array<std::unique_ptr<QRVDTreeNodeCl>, 2> _children;
 };
 
-// Visits a subtree depth first, first children first, and needs no memory for it. enter(node) tells whether to
-// visit the node's children, and may give or take them; leave(node) follows when they are done.
+// Visits a subtree depth first, first children first, and needs no memory for it. enter(node) tells whether
+// to visit the node's children, and may give or take them; leave(node) follows when they are done.
 template <class Node, class Enter, class Leave>
 void qrvWalkTree(Node &top, Enter enter, Leave leave) {
   for (Node *node = &top;; node = &node->_parent->child(1)) {

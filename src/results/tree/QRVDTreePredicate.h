@@ -1,5 +1,5 @@
-// The split of a node in another maker's tree: any PMML predicate. For a record it is true or false, or unknown
-// when the record lacks a value that it needs.
+// The split of a node in another maker's tree: any PMML predicate. For a record it is true or false, or
+// unknown when the record lacks a value that it needs.
 //
 // The element is translated once into a flat list of terms, each compound one before its operands:
 //

@@ -28,8 +28,8 @@ std::string_view categoryIn(const QRVField &field, const QRVDTreeFeature &featur
   return feature.valid(text) ? qrvRemoveTrailingBlanks(text) : std::string_view();
 }
 
-// A model keeps its texts in UTF-16, where bytes that the code page lacks are replaced. A category is known by
-// that text from the start, or no record would have it any more once the model is stored.
+// A model keeps its texts in UTF-16, where bytes that the code page lacks are replaced. A category is known
+// by that text from the start, or no record would have it any more once the model is stored.
 int idOf(std::string_view text, QRVDTreeHashTable &categories, bool lookupOnly) {
   if (const int id = categories.lookup(text); id >= 0) return id;
   const auto isAscii = [](unsigned char byte) { return byte < 0x80; };

@@ -3,8 +3,9 @@
 // What becomes of a missing value:
 //   the class    the record is skipped
 //   a category   it is a category of its own, MissingCategory; unknown where the model lacks that
-//   a number     in the data of a build before its tree has grown, and in its validation data, it is 0, unless
-//                QRV_MISS_VAL_X_ROW skips the record or QRV_MISS_VAL_X_COL makes it unknown; else unknown
+//   a number     in the data of a build before its tree has grown, and in its validation data, it is 0,
+//                unless QRV_MISS_VAL_X_ROW skips the record or QRV_MISS_VAL_X_COL makes it unknown; elsewhere
+//                it is unknown
 #pragma once
 
 #include <span>

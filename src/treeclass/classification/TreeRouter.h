@@ -1,8 +1,8 @@
 // Carries records down a tree and predicts their class.
 //
-// A record goes to the child that each test tells, as far as the first leaf or pruned node. Where its value is
-// not known, it goes down both sides. The class is the one that costs least for the training records of all
-// the nodes where it ends.
+// A record goes to the child that each test tells, as far as the first leaf or pruned node. Where its value
+// is not known, it goes down both sides. The class is the one that costs least for the training records of
+// all the nodes where it ends.
 //
 // In another maker's tree predicates tell the child, and a record ends where one of them is unknown.
 #pragma once

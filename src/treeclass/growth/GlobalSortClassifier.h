@@ -1,5 +1,5 @@
-// A classifier that holds its training records as attribute lists. The lists of numbers are sorted once, before
-// the tree grows; from then on they are only scanned, and whatever is taken from them stays in order.
+// A classifier that holds its training records as attribute lists. The lists of numbers are sorted once,
+// before the tree grows; from then on they are only scanned, and whatever is taken from them stays in order.
 #pragma once
 
 #include "AttArray.h"

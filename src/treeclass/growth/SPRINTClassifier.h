@@ -1,7 +1,7 @@
 // The classifier that tasks use. The nodes that may still be split lie side by side in the attribute lists,
 // each in the same range of every list; the entries of finished nodes are gone.
 //
-// One step of the growth takes the nodes at the end of the lists: a whole level, or depth first only one node.
+// One step of the growth takes the nodes at the end of the lists: a whole level, or depth first one node.
 //   1. It scans their ranges for the best split of each.
 //   2. The list of each node's test tells which records go to the first child. They are counted into the
 //      children, and a probe remembers them.

@@ -30,8 +30,8 @@ short SPRINTClassifier::splitTestAttrib(const SPRINTCore &core, RidProbe &probe)
   });
 }
 
-// The children that may be split get cores and ranges: all first ones, then all second ones. Returns the number
-// of entries of the first ones.
+// The children that may be split get cores and ranges: all first ones, then all second ones. Returns the
+// number of entries of the first ones.
 long SPRINTClassifier::initializeChildren(Cores &nodes, Cores &children) {
   children.reserve(2 * nodes.size());  // the parents point to them
   std::array<long, 2> nbEntries = {0, 0};
@@ -76,7 +76,7 @@ short SPRINTClassifier::splitNode(AttReader &reader, const SPRINTCore &core, con
 
   short rc =
       reader.scan(core.listOffset, core.node()._points, [&](std::span<const SprintAtt> entries) -> short {
-        // Each entry is put on both sides and kept on one: a branch would be mispredicted for every other entry.
+        // Each entry is put on both sides and kept on one: a branch would be mispredicted half the time.
         SprintAtt *first = writers[0].room(), *second = writers[1].room();
         for (const SprintAtt entry : entries) {
           const bool goesFirst = probe.probe(entry.rid) == 1;

@@ -15,8 +15,8 @@ public:
   // each hundredth of the data. True at the end of the data, which is rewound then, and with a negative rc.
   bool fill(short &rc, float fraction);
   long count() const { return ivCount; }
-  // Appends the records to the lists, of which each belongs to the feature at its position, and counts them in
-  // the statistics of all features.
+  // Appends the records to the lists, of which each belongs to the feature at its position, and counts them
+  // in the statistics of all features.
   short distribute(std::span<const std::unique_ptr<AttArray>> lists);
 
   // All builds of a process draw their samples from one sequence, of numbers from 0 to below 1.

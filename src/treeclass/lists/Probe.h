@@ -57,8 +57,8 @@ private:
   // At least one stays empty.
   static long slotsFor(long size) { return 1L << std::bit_width(static_cast<unsigned long>(size)); }
 
-  // The slot of the id, or the empty one where it belongs. The ids of a node often follow each other: they are
-  // scattered, or they would fill long rows of slots.
+  // The slot of the id, or the empty one where it belongs. The ids of a node often follow each other: they
+  // are scattered, or they would fill long rows of slots.
   size_t slotOf(int32_t rid) const {
     const size_t mask = ivSlots.size() - 1;
     size_t slot = static_cast<uint64_t>(rid) * 0x9E3779B97F4A7C15 >> 32 & mask;

@@ -8,7 +8,7 @@
 
 class QRV_EXPORT TreePruning {
 public:
-  // For the tree as it has grown. The costs are those of the settings' pruning method, when they are asked for.
+  // For the tree as it has grown. The costs are those of the settings' pruning method, when they are needed.
   TreePruning(const TreeNode &root, const TreeGlobal &global);
 
   // Each returns the length of the subtree. The first prunes whole nodes. The second may instead mark one

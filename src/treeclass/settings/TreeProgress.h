@@ -1,6 +1,6 @@
 // How the tree kernel reports its progress, which is also how it learns that it is to stop. Every report
-// returns 0, or -2 when the run is cancelled, which has then been raised. A thread without messaging counts as
-// cancelled.
+// returns 0, or -2 when the run is cancelled, which has then been raised. A thread without messaging counts
+// as cancelled.
 #pragma once
 
 #include <chrono>

@@ -20,8 +20,8 @@ struct SplitSide {
 //
 //   left.squaredCounts / left.points + right.squaredCounts / right.points
 //
-// Nearly all candidates fall short of the best one by far more than rounding can do. This finds them with a few
-// multiplications, however many classes there are.
+// Nearly all candidates fall short of the best one by far more than rounding can do. This finds them with a
+// few multiplications, however many classes there are.
 struct PurityBound {
   double purity = 0;  // lets all candidates pass
 

@@ -93,8 +93,8 @@ short SubsetSearch::enumSubset(SplitSide &left, SplitSide &right) {
 
 // ---- Greedy -----------------------------------------------------------------------------------------------
 
-// Forward: from all categories to the left. Backward, when that took two or more: from those back to the right,
-// which is the set then.
+// Forward: from all categories to the left. Backward, when that took two or more: from those back to the
+// right, which is the set then.
 short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
   double bestScore = INT32_MIN;
   std::vector<Waiting> waiting, forward, backward;
@@ -144,8 +144,8 @@ std::vector<SubsetSearch::Alike> SubsetSearch::groupAlike(std::vector<Waiting> w
   return kinds;
 }
 
-// Moves one category in each pass, as long as one improves the score. Of equally good ones it is the latest in
-// the list, whose last category then takes its place.
+// Moves one category in each pass, as long as one improves the score. Of equally good ones it is the latest
+// in the list, whose last category then takes its place.
 short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to,
                                  SplitSide &from, double &bestScore, std::vector<Waiting> &taken) {
   std::vector<Alike> kinds = groupAlike(waiting);

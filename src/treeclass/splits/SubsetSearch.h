@@ -27,8 +27,8 @@ private:
 
     bool operator<(const Waiting &other) const { return position < other.position; }
   };
-  // Categories with the same counts have the same score, so a pass tries only the one that would win. A column
-  // of names has as many categories as records, but only one such kind for each class.
+  // Categories with the same counts have the same score, so a pass tries only the one that would win. A
+  // column of names has as many categories as records, but only one such kind for each class.
   using Alike = std::priority_queue<Waiting>;
 
   short enumSubset(SplitSide &left, SplitSide &right);

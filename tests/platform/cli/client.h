@@ -1,4 +1,5 @@
-// A routine's view of the server in the tests: a new database file, lent to this thread, and statement handles on it.
+// A routine's view of the server in the tests: a new database file, lent to this thread, and statement
+// handles on it.
 #pragma once
 
 #include <gtest/gtest.h>

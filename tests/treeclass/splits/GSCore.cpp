@@ -6,8 +6,8 @@ namespace {
 
 using Record = std::vector<float>;
 
-// The search for the best split without any of its short cuts: every candidate is counted anew and scored, and
-// every category is tried, whether the node has it or not.
+// The search for the best split without any of its short cuts: every candidate is counted anew and scored,
+// and every category is tried, whether the node has it or not.
 class PlainSearch {
 public:
   PlainSearch(const TreeNode &node, const std::vector<Record> &records, const TreeGlobal &global)

@@ -183,7 +183,7 @@ void QRVDTreeClassifier::countClasses() {
 
 // ---- Costs ------------------------------------------------------------------------------------------------
 
-// Rows and columns go by position, in the order of the classes in the dictionary. What is too much is dropped.
+// Rows and columns go by position, in the order of the classes in the dictionary. Any excess is dropped.
 void QRVDTreeClassifier::readCostMatrixXML(const QRVDOMDocument &document) {
   if (ivForeignModel || ivPMMLVersion != 2) return;
   const DOM_Element matrix = getElementAtPath(
