@@ -2,8 +2,11 @@
 // two procedures set and show them; a change lasts as long as the process.
 #include <unistd.h>
 
-#include <cstdlib>
+#include <algorithm>
+#include <atomic>
 #include <cstring>
+#include <forward_list>
+#include <mutex>
 
 #include "QRVProcedure.h"
 
@@ -19,12 +22,31 @@ QRVProcedure withoutDatabase(const char *entryPoint, const char *callName) {
           .failedStartMessage = qrvCannotStartMessage};
 }
 
-// Takes "NAME=value", or a name alone, which removes its variable.
-bool changeEnvironment(std::string entry) {
-  const size_t sign = entry.find('=');
-  if (sign == std::string::npos) return unsetenv(entry.c_str()) == 0;
-  entry[sign] = '\0';
-  return setenv(entry.c_str(), entry.c_str() + sign + 1, true) == 0;
+std::vector<char *> currentEntries() {
+  std::vector<char *> entries;
+  for (char **entry = std::atomic_ref(environ); entry && *entry; ++entry) entries.push_back(*entry);
+  return entries;
+}
+
+// Takes "NAME=value", or a name alone, which removes its variable. Other calls read the environment meanwhile, and
+// getenv takes no lock. So this is no setenv, which frees the list of entries: a changed copy takes the list's place,
+// and every version stays as long as the process.
+void changeEnvironment(const std::string &entry) {
+  struct Version {
+    std::string entry;
+    std::vector<char *> entries;
+  };
+  static auto &versions = *new std::forward_list<Version>;
+  static std::mutex changing;
+  const std::lock_guard lock(changing);
+  auto &[kept, entries] = versions.emplace_front(Version{entry, currentEntries()});
+
+  const std::string start = entry.substr(0, entry.find('=')) + '=';
+  auto place = std::ranges::find_if(entries, [&](std::string_view each) { return each.starts_with(start); });
+  if (place != entries.end()) place = entries.erase(place);
+  if (entry.starts_with(start)) entries.insert(place, kept.data());
+  entries.push_back(nullptr);
+  std::atomic_ref(environ).store(entries.data());
 }
 
 }  // namespace
@@ -36,8 +58,7 @@ extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, cons
     if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
     if (!std::string_view(name).starts_with(prefix)) return manager.exception(QRV_ERROR, QRV_MODELING, 1075);
     const bool removes = nulls[1] < 0 || !value;
-    if (!changeEnvironment(removes ? name : std::string(name) + "=" + value))
-      manager.exception(QRV_SEVERE, QRV_DATA_ACCESS, 1003);
+    changeEnvironment(removes ? name : std::string(name) + "=" + value);
   });
 }
 
@@ -46,8 +67,8 @@ extern "C" QRV_EXPORT int qrv_spGetenv(char *variables, const short *nulls, QRV_
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !variables) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
     std::string list;
-    for (char **entry = environ; entry && *entry; ++entry) {
-      if (std::string_view(*entry).starts_with(prefix)) list.append(*entry).append("\n");
+    for (const std::string_view entry : currentEntries()) {
+      if (entry.starts_with(prefix)) list.append(entry).append("\n");
     }
     list.resize(std::min(list.size(), longestList));
     std::strcpy(variables, list.c_str());

@@ -1,4 +1,6 @@
 // The ends of the procedures for the environment. Their usual work is tested from SQL.
+#include <unistd.h>
+
 #include "server.h"
 
 namespace {
@@ -19,6 +21,23 @@ TEST_F(EnvironmentTest, TheListEndsWhereTheRoomOfTheServerDoes) {
   server.call(qrv_spGetenv, list.data(), absent);
   EXPECT_THAT(server.answer(), testing::StartsWith("38M01 E 1074: "));
   expectTraceInOrder({"Leaving qrv_spSetenv\n", "Leaving qrv_spGetenv\n"});
+}
+
+TEST_F(EnvironmentTest, AReaderThatHasBegunSeesNoChange) {
+  const auto entriesOf = [](char **list) {
+    std::vector<std::string> entries;
+    while (*list) entries.push_back(*list++);
+    return entries;
+  };
+  const short present[2] = {};
+  ServerBlock server;
+  for (const char *value : {"added", "replaced", static_cast<const char *>(nullptr)}) {
+    char **const begun = environ;
+    const std::vector<std::string> before = entriesOf(begun);
+    server.call(qrv_spSetenv, "QRV_CHANGING", value, present);
+    EXPECT_STREQ(getenv("QRV_CHANGING"), value);
+    EXPECT_EQ(entriesOf(begun), before);
+  }
 }
 
 }  // namespace
