@@ -16,12 +16,20 @@ std::string attribute(const char *name, const QRVString &value) {
   return std::string(" ") + name + "=\"" + qrvEscapeString(value.view()) + "\"";
 }
 
+// Mining data knows two types by other names than the catalog. A test would take a column of an unknown type for
+// numbers.
+QRVString sqlTypeOf(const QRVHRXColumnDescr &column) {
+  if (column.type == "LONGVAR") return "LONG_VARCHAR";
+  if (column.type == "TIMESTMP") return "TIMESTAMP";
+  return column.type;
+}
+
 std::string descriptionOf(const QRVString &tableName, const std::vector<QRVHRXColumnDescr> &columns) {
   std::string text =
       "<DataMining type=\"DM_MiningData\"><MiningData" + attribute("tableName", tableName) + ">";
   for (const QRVHRXColumnDescr &column : columns) {
     text += "<Column" + attribute("name", column.name) + attribute("alias", column.name) +
-            attribute("sqlType", column.type) + "/>";
+            attribute("sqlType", sqlTypeOf(column)) + "/>";
   }
   return text + "</MiningData></DataMining>";
 }
