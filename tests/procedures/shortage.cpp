@@ -198,6 +198,14 @@ TEST_P(Shortage, AModelThatTheDiskCannotTakeIsTheFailureOfTheCall) {
 
 INSTANTIATE_TEST_SUITE_P(Of, Shortage, testing::ValuesIn(tasks));
 
+TEST_F(ShortageTest, ATaskWithoutMemoryForItsErrorObjectIsRefused) {
+  const Task empty = {"Empty", qrv_spbuildClasModel, "", "", ""};  // which makes the calls short
+  const auto answer = [&](long failing) { return run(empty, "TREES", "", failing); };
+  answer(-1);  // loads what a process loads once
+  long failing = 0;
+  while (!answer(failing).starts_with("38M01 E 1076")) ASSERT_LT(failing++, allocations);
+}
+
 // ---- The table function -----------------------------------------------------------------------------------
 
 class ShortageOfApply : public ShortageTest, public testing::WithParamInterface<ScarceMemory::Way> {
