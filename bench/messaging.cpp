@@ -3,23 +3,18 @@
 // measured without an error table.
 #include <benchmark/benchmark.h>
 
+#include "../tests/messaging/reportTables.h"
 #include "QRVHRXDatabaseDescr.h"
 #include "QRVMsg.h"
 #include "scratchDatabase.h"
 
 namespace {
 
-constexpr char table[] = R"(
-    CREATE TABLE PROGRESS (CALLID CHAR(19) FOR BIT DATA, PROCNAME VARCHAR(100), KERNELPHASEID INTEGER,
-      KERNELPHASE VARCHAR(500), KERNELINFO CLOB(32768), ITERATIONNO INTEGER, PROGRESS REAL, QUALITYID INTEGER,
-      QUALITYMEASURE VARCHAR(500), QUALITYVALUE REAL, TIMESTMP TIMESTAMP, MESSAGEID INTEGER,
-      MESSAGE VARCHAR(1000), CANCELREQUEST INTEGER))";
-
 // A new database that is lent to this thread as the connection of its caller.
 class Call : public QRVHRXDatabaseDescr {
 public:
   Call() {
-    database().run(table);
+    database().run(createProgressTable);
     SQLAllocEnv(&ivHenv);
     SQLAllocConnect(ivHenv, &ivHdbc);
     SQLConnect(ivHdbc, nullptr, 0, nullptr, 0, nullptr, 0);

@@ -72,7 +72,7 @@ private:
   long countRows();
   short fail();
 
-  std::unique_ptr<QRVHRXDatabaseDescrCS> ivOwnDatabase;  // of a cursor from a parameter text
+  std::shared_ptr<QRVHRXDatabaseDescrCS> ivOwnDatabase;  // of a cursor from a parameter text
   QRVHRXDatabaseDescrCS *ivDatabase = nullptr;
   std::optional<QRVHRXTableDescr> ivTable;
   std::optional<QRVString> ivWhereClause, ivOrderClause;

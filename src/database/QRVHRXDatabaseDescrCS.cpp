@@ -43,14 +43,27 @@ QRVHRXDatabaseDescrCS::QRVHRXDatabaseDescrCS(short &rc, QRVBuffer &in) {
   if (in.checkToken("end-of-database-setting")) rc = 0;
 }
 
-std::unique_ptr<QRVHRXDatabaseDescrCS> QRVHRXDatabaseDescrCS::create(QRVBuffer &in) {
+std::shared_ptr<QRVHRXDatabaseDescrCS> QRVHRXDatabaseDescrCS::create(QRVBuffer &in) {
   short rc = 0;
-  auto database = std::make_unique<QRVHRXDatabaseDescrCS>(rc, in);
+  auto database = std::make_shared<QRVHRXDatabaseDescrCS>(rc, in);
   if (rc < 0) return nullptr;
   if (database->ivUserId.isEmpty()) database->ivUserId = loginName();
   if (!database->ivUserId.isEmpty()) return database;
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 222, {"HRX user unknown"});
   return nullptr;
+}
+
+void QRVHRXDatabaseDescrCS::drop(std::shared_ptr<QRVHRXDatabaseDescrCS> &database) {
+  const auto trace = [](const char *step) { qrvTraceStep("QRVHRXDatabaseDescrCS::drop ", step); };
+  if (!database) {
+    trace("Multiple drop of same.");
+  } else if (database.use_count() > 1) {
+    trace("Connection is still in use.");
+  } else {
+    if (database->ivConnectCount > 0) trace("Connection is still open.");
+    trace("Connection information is finally dropped.");
+  }
+  database.reset();
 }
 
 // ---- Connect and terminate --------------------------------------------------------------------------------

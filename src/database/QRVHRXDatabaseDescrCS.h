@@ -30,7 +30,9 @@ public:
   QRVHRXDatabaseDescrCS(short &rc, QRVBuffer &in);
   // Likewise, but a description without a user id gets the login name of the process. Null after a failure, which
   // has been raised.
-  static std::unique_ptr<QRVHRXDatabaseDescrCS> create(QRVBuffer &in);
+  static std::shared_ptr<QRVHRXDatabaseDescrCS> create(QRVBuffer &in);
+  // One holder lets go of it, and the trace tells what becomes of it. This does not end an open connection.
+  static void drop(std::shared_ptr<QRVHRXDatabaseDescrCS> &database);
 
   // Each successful connect is to be followed by one terminate. What fails is raised as a message.
   bool DbConnect();

@@ -29,6 +29,18 @@ void traceIssueAndLength(const char *kind, const std::string &statement) {
   qrvTraceStep("Length of ", kind, " stmt: ", statement.size(), " bytes.");
 }
 
+// Unless a column has just this name, white space behind it does not count, nor do blanks behind that of a column.
+const QRVCatalogColumn *findColumn(const std::vector<QRVCatalogColumn> &columns, const QRVString &name) {
+  auto column = std::ranges::find(columns, name, &QRVCatalogColumn::name);
+  if (column == columns.end()) {
+    const QRVString stripped = QRVString(name).stripTrailingBlanks();
+    column = std::ranges::find(columns, stripped.view(), [](const QRVCatalogColumn &candidate) {
+      return qrvRemoveTrailingBlanks(candidate.name.view());
+    });
+  }
+  return column == columns.end() ? nullptr : &*column;
+}
+
 }  // namespace
 
 bool QRVHRXTableDescr::setName(const QRVString &schema, const QRVString &table) {
@@ -70,17 +82,11 @@ bool QRVHRXTableDescr::addColumns(std::span<const Column> wanted) {
                              [this](const Column &column) { return addColumn(column.name, column.type); });
 }
 
-// Unless a column has just this name, white space behind it does not count, nor do blanks behind that of a column.
-std::optional<QRVHRXColumnDescr> QRVHRXTableDescr::describeColumn(const QRVString &name) {
-  if (ivCatalog.empty() && !readCatalog()) return std::nullopt;
-  const QRVString stripped = QRVString(name).stripTrailingBlanks();
-  auto column = std::ranges::find(ivCatalog, name, &QRVCatalogColumn::name);
-  if (column == ivCatalog.end()) {
-    column = std::ranges::find(ivCatalog, stripped.view(), [](const QRVCatalogColumn &candidate) {
-      return qrvRemoveTrailingBlanks(candidate.name.view());
-    });
-  }
-  if (column != ivCatalog.end()) return QRVHRXColumnDescr{*column};
+std::optional<QRVHRXColumnDescr> QRVHRXTableDescr::describeColumn(const QRVString &name) const {
+  if (const QRVCatalogColumn *known = findColumn(ivCatalog, name)) return QRVHRXColumnDescr{*known};
+  const std::optional<std::vector<QRVCatalogColumn>> candidates = readColumnsNamed(name);
+  if (!candidates) return std::nullopt;
+  if (const QRVCatalogColumn *column = findColumn(*candidates, name)) return QRVHRXColumnDescr{*column};
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2308, {ivSchema, ivTable, name});
   return std::nullopt;
 }

@@ -26,7 +26,7 @@ class DatabaseDescrTest : public MessagingTest {
 protected:
   DatabaseDescrTest() { start(); }
 
-  static std::unique_ptr<QRVHRXDatabaseDescrCS> create(const std::string &text) {
+  static std::shared_ptr<QRVHRXDatabaseDescrCS> create(const std::string &text) {
     std::istringstream stream(text);
     QRVBuffer in(stream);
     return QRVHRXDatabaseDescrCS::create(in);
@@ -48,6 +48,21 @@ TEST_F(DatabaseDescrTest, NeedsAUserWhereTheProcessHasNoLoginName) {
   EXPECT_FALSE(create("dbname D end-of-database-setting"));
   playedUser.reset();
   EXPECT_THAT(currentError(), testing::AllOf(StartsWith("E 222: "), HasSubstr("HRX user unknown")));
+}
+
+TEST_F(DatabaseDescrTest, LivesUntilItsLastHolderDropsIt) {
+  auto first = create("dbname " + file + " end-of-database-setting"), second = first;
+  const std::weak_ptr<QRVHRXDatabaseDescrCS> watched = first;
+  QRVHRXDatabaseDescrCS::drop(first);
+  QRVHRXDatabaseDescrCS::drop(first);
+  ASSERT_TRUE(second->DbConnect());
+  const SQLHANDLE connection = second->getHdbc();
+  QRVHRXDatabaseDescrCS::drop(second);
+  EXPECT_TRUE(watched.expired());
+  EXPECT_EQ(SQLDisconnect(connection), SQL_SUCCESS);
+  expectInOrder(trace.text(), {"CS::drop Connection is still in use.", "CS::drop Multiple drop of same.",
+                               "CS::drop Connection is still open.",
+                               "CS::drop Connection information is finally dropped."});
 }
 
 TEST_F(DatabaseDescrTest, RefusesKeywordsThatAreMissingOrOutOfOrder) {

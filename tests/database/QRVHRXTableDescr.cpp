@@ -1,6 +1,6 @@
 #include "QRVHRXTableDescr.h"
 
-#include "messaging/messaging.h"
+#include "messaging/failures.h"
 
 namespace {
 
@@ -38,6 +38,29 @@ TEST_F(TableDescrTest, SelectsNoColumnWithoutAFieldType) {
   QRVHRXTableDescr table = describe({{"AGE"}});
   table.addColumn(*table.describeColumn("NAME"));
   EXPECT_EQ(table.getSelectStmt({}, {}), "SELECT \"AGE\" FROM " + name + "  FOR FETCH ONLY");
+}
+
+TEST_F(TableDescrTest, AsksTheCatalogForASingleColumn) {
+  QRVHRXTableDescr table(caller);
+  ASSERT_TRUE(table.setName("", "T"));
+  expectToFailAt({{"SQLAllocHandle", 0, "CS::addColumn SQLAllocStmt failed for SELECT:"},
+                  {"SQLExecDirect", 0, "CS::addColumn SQLExecDirect failed for SELECT:"},
+                  {"SQLFetch", 0, "CS::addColumn SQLFetch failed for SELECT:"}},
+                 [&] { return table.addColumn("AGE  ", QRV_FROM_COLUMN); });
+
+  const TraceFile trace(folder);
+  EXPECT_FALSE(table.addColumn("IT'S", QRV_FROM_COLUMN));
+  EXPECT_THAT(currentError(), testing::StartsWith("E 2308: "));
+  expectInOrder(trace.text(), {"CS::addColumn SQLFetch returned no data for SELECT:", "= 'IT''S'"});
+  ASSERT_EQ(table.columns().size(), 1u);
+  EXPECT_EQ(table.columns()[0].type, "INTEGER");
+}
+
+TEST_F(TableDescrTest, TakesNoNumberThatIsNoFieldType) {
+  QRVHRXColumnDescr column = describe({{"AGE"}}).columns().at(0);
+  for (const int type : {-1, 6}) EXPECT_FALSE(column.setFieldType(QRV_FieldType(type)));
+  EXPECT_EQ(column.fieldType, QRV_NUMERIC);
+  EXPECT_EQ(currentError(), "");
 }
 
 TEST_F(TableDescrTest, KeepsItsFirstQueriesAndTracesEachRequest) {

@@ -79,6 +79,18 @@ TEST_F(QRVDMErrorTest, ASecondInitLetsGoOfItsMessagingFirst) {
               ContainsRegex("System Codepage: \\[.*more than once\n[^\n]*set to 0\n[^\n]*set to 1\n"));
 }
 
+TEST_F(QRVDMErrorTest, SaysSoWhenMessagingHasEndedUnderIt) {
+  QRVDMError error = errorObject();
+  error.init();
+  QRVMsg::exit();
+  error.exception(QRV_WARNING, QRV_KERNEL, 3106);
+  EXPECT_EQ(error.getErrorMsg(), "S 9999: Messaging not initialized !");
+  EXPECT_EQ(error.getErrorMsgId(), 3106);
+  EXPECT_EQ(error.initStatus(true), QRV_ERROR);
+  EXPECT_EQ(error.getErrorMsg(), "Messaging not initialized !");
+  EXPECT_EQ(error.getErrorMsgId(), 9999);
+}
+
 TEST_F(QRVDMErrorTest, ReportsIntoTheTablesThatItIsMadeWith) {
   Connection connection;
   short rc = 1;

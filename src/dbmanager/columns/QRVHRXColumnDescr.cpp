@@ -40,6 +40,7 @@ constexpr int32_t longestText = 32700;
 }  // namespace
 
 bool QRVHRXColumnDescr::setFieldType(QRV_FieldType newType) {
+  if (newType < QRV_CATEGORICAL || newType > QRV_BINARY) return false;
   const auto *minable = std::ranges::find_if(
       minableTypes, [&](const MinableType &candidate) { return type == candidate.catalogName; });
   if (minable == std::end(minableTypes)) {

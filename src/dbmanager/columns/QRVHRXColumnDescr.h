@@ -11,7 +11,7 @@ struct QRV_EXPORT QRVHRXColumnDescr : QRVCatalogColumn {
   int32_t textLength = 0;   // bytes that its longest value takes as text, the NUL included
 
   // QRV_FROM_COLUMN: numbers become QRV_NUMERIC, all others QRV_CATEGORICAL. Returns false for a type that
-  // cannot be mined, such as BLOB, which has been raised.
+  // cannot be mined, such as BLOB, which has been raised, and for a number that is no field type.
   bool setFieldType(QRV_FieldType type);
 };
 

@@ -12,16 +12,22 @@ constexpr std::string_view secondCatalog = "02.01.0000";
 // A question to the catalog, with its records in the trace.
 class CatalogQuery : public QRVStatement {
 public:
-  CatalogQuery(QRVHRXDatabaseDescr &connection, const char *operation, const std::string &text)
-      : QRVStatement(connection, "SELECT"), ivOperation(operation) {
-    trace("begin.");
+  // A question that may be asked for each column is traced only when it fails, and shows its text then.
+  enum Traced { ALWAYS, ON_FAILURE };
+
+  CatalogQuery(QRVHRXDatabaseDescr &connection, const char *operation, std::string text,
+               Traced traced = ALWAYS)
+      : QRVStatement(connection, "SELECT"),
+        ivOperation(operation),
+        ivText(std::move(text)),
+        ivTraced(traced) {
+    if (traced == ALWAYS) trace("begin.");
     if (hasFailed()) {
-      trace("SQLAllocStmt", " failed.");
+      traceFailure("SQLAllocStmt");
       return;
     }
-    trace("SELECT statement being issued:");
-    qrvTraceStep(text);
-    execute(text);
+    if (traced == ALWAYS) traceWithText("SELECT statement being issued:");
+    execute(ivText);
   }
 
   // Of the current row, however long it is. NULL is the empty text.
@@ -29,66 +35,62 @@ public:
 
   bool end() {
     const bool done = finish();
-    if (done) trace("end.");
+    if (done && ivTraced == ALWAYS) trace("end.");
     return done;
+  }
+
+  void traceWithText(const char *step, const char *outcome = "") const {
+    trace(step, outcome);
+    qrvTraceStep(ivText);
   }
 
 private:
   void trace(const char *step, const char *outcome = "") const {
     qrvTraceStep("QRVHRXTableDescrCS::", ivOperation, " ", step, outcome);
   }
+  void traceFailure(const char *call) const {
+    if (ivTraced == ALWAYS)
+      trace(call, " failed.");
+    else
+      traceWithText(call, " failed for SELECT:");
+  }
   void traceCall(const char *name, SQLRETURN result, size_t) const final {
-    if (result != SQL_SUCCESS && result != SQL_NO_DATA_FOUND) trace(name, " failed.");
+    if (result != SQL_SUCCESS && result != SQL_NO_DATA_FOUND) traceFailure(name);
   }
 
   const char *ivOperation;
+  const std::string ivText;
+  const Traced ivTraced;
 };
 
-}  // namespace
-
-void QRVCatalogTable::setName(const QRVString &name) {
-  QRVString schema;
-  qrvExtractSchemaAndTableName(name, schema, ivTable);
-  if (!schema.isEmpty()) ivSchema = schema;
+std::string sqlConstant(const QRVString &name) {
+  return ("'" + asSQLConstantName(name) + "'").c_str();
 }
 
-bool QRVCatalogTable::setSchema() {
-  if (!ivSchema.isEmpty()) return true;
-  ivSchema = ivConnection.userId();
-  if (!ivSchema.isEmpty()) return true;
-  const std::optional<QRVString> user = ivConnection.currentUser();
-  if (user) ivSchema = *user;
-  return user.has_value();
-}
-
-std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() const {
-  const std::string owner = asSQLConstantName(ivSchema).c_str(), table = asSQLConstantName(ivTable).c_str();
-  const std::string ofTable = "C.TBCREATOR = '" + owner + "' AND C.TBNAME = '" + table + "'";
-  std::string text;
-  const bool knowsUdts = ivConnection.isAtLeast(secondCatalog);
-  if (knowsUdts) {
-    text =
-        "SELECT C.COLNO, C.NAME, C.COLTYPE, C.LENGTH, C.SCALE, C.NULLS, C.TYPENAME, C.TYPESCHEMA"
-        " FROM SYSVYK.SYSCOLUMNS C WHERE " +
-        ofTable +
-        " AND C.COLTYPE <> 'DISTINCT'"
-        " UNION "
-        "SELECT C.COLNO, C.NAME, T.SOURCETYPE, T.LENGTH, T.SCALE, C.NULLS, T.NAME, T.SCHEMA"
-        " FROM SYSVYK.SYSCOLUMNS C, SYSVYK.SYSDATATYPES T"
-        " WHERE T.NAME = C.TYPENAME AND T.SCHEMA = C.TYPESCHEMA AND " +
-        ofTable +
-        " AND C.COLTYPE = 'DISTINCT'"
-        " ORDER BY 1 FOR FETCH ONLY";
-  } else {
-    text =
-        "SELECT C.COLNO, C.NAME, C.COLTYPE, C.LENGTH, C.SCALE, C.NULLS"
-        " FROM SYSVYK.SYSCOLUMNS C WHERE " +
-        ofTable + " ORDER BY 1 FOR FETCH ONLY";
+// Asks for the columns of a table, or for those of them that meet a further condition.
+std::string selectColumns(const QRVCatalogTable &table, const std::string &further = "") {
+  const std::string wanted = "C.TBCREATOR = " + sqlConstant(table.schema()) +
+                             " AND C.TBNAME = " + sqlConstant(table.table()) + further;
+  if (!table.connection().isAtLeast(secondCatalog)) {
+    return "SELECT C.COLNO, C.NAME, C.COLTYPE, C.LENGTH, C.SCALE, C.NULLS FROM SYSVYK.SYSCOLUMNS C WHERE " +
+           wanted + " ORDER BY 1 FOR FETCH ONLY";
   }
+  const std::string ofOwnType =
+      "SELECT C.COLNO, C.NAME, C.COLTYPE, C.LENGTH, C.SCALE, C.NULLS, C.TYPENAME, C.TYPESCHEMA"
+      " FROM SYSVYK.SYSCOLUMNS C WHERE " +
+      wanted + " AND C.COLTYPE <> 'DISTINCT'";
+  const std::string ofSourceType =
+      "SELECT C.COLNO, C.NAME, T.SOURCETYPE, T.LENGTH, T.SCALE, C.NULLS, T.NAME, T.SCHEMA"
+      " FROM SYSVYK.SYSCOLUMNS C, SYSVYK.SYSDATATYPES T"
+      " WHERE T.NAME = C.TYPENAME AND T.SCHEMA = C.TYPESCHEMA AND " +
+      wanted + " AND C.COLTYPE = 'DISTINCT'";
+  return ofOwnType + " UNION " + ofSourceType + " ORDER BY 1 FOR FETCH ONLY";
+}
 
+// The answer to that.
+std::optional<std::vector<QRVCatalogColumn>> fetchColumns(CatalogQuery &select, bool knowsUdts) {
   int32_t length = 0;
   int16_t scale = 0;
-  CatalogQuery select(ivConnection, "getAllColumnNames", text);
   const bool isBound = select.bindColumn(4, length) && select.bindColumn(5, scale);
 
   std::vector<QRVCatalogColumn> columns;
@@ -112,6 +114,64 @@ std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() cons
   return columns;
 }
 
+}  // namespace
+
+void QRVCatalogTable::setName(const QRVString &name) {
+  QRVString schema;
+  qrvExtractSchemaAndTableName(name, schema, ivTable);
+  if (!schema.isEmpty()) ivSchema = schema;
+}
+
+bool QRVCatalogTable::setSchema() {
+  if (!ivSchema.isEmpty()) return true;
+  ivSchema = ivConnection.userId();
+  if (!ivSchema.isEmpty()) return true;
+  const std::optional<QRVString> user = ivConnection.currentUser();
+  if (user) ivSchema = *user;
+  return user.has_value();
+}
+
+std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumns() const {
+  CatalogQuery select(ivConnection, "getAllColumnNames", selectColumns(*this));
+  return fetchColumns(select, ivConnection.isAtLeast(secondCatalog));
+}
+
+std::optional<std::vector<QRVCatalogColumn>> QRVCatalogTable::readColumnsNamed(const QRVString &name) const {
+  CatalogQuery select(ivConnection, "addColumn",
+                      selectColumns(*this, " AND RTRIM(C.NAME) = " + sqlConstant(name)),
+                      CatalogQuery::ON_FAILURE);
+  auto columns = fetchColumns(select, ivConnection.isAtLeast(secondCatalog));
+  if (columns && columns->empty()) select.traceWithText("SQLFetch returned no data for SELECT:");
+  return columns;
+}
+
+std::optional<int32_t> QRVCatalogTable::getNumberOfColumns() const {
+  CatalogQuery select(ivConnection, "getNumberOfColumns",
+                      " SELECT COUNT(*)  FROM SYSVYK.SYSCOLUMNS  WHERE TBNAME = " + sqlConstant(ivTable) +
+                          "  AND   TBCREATOR = " + sqlConstant(ivSchema) + " ");
+  int32_t count = 0;
+  if (!select.bindColumn(1, count) || !select.fetch() || !select.end()) return std::nullopt;
+  return count;
+}
+
+bool QRVCatalogTable::tableExist(bool &exists) const {
+  const std::optional<int32_t> count = getNumberOfColumns();
+  exists = !count || *count > 0;
+  return count.has_value();
+}
+
+std::optional<std::vector<QRVString>> QRVCatalogTable::getAllColumnNames(size_t count) const {
+  const std::optional<std::vector<QRVCatalogColumn>> columns = readColumns();
+  if (!columns) return std::nullopt;
+  if (columns->size() < count) {
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {ivSchema, ivTable});
+    return std::nullopt;
+  }
+  std::vector<QRVString> names;
+  for (size_t i = 0; i < count; ++i) names.push_back((*columns)[i].name);
+  return names;
+}
+
 std::vector<QRVCatalogColumn> QRVCatalogTable::lookUp(const QRVString &name) {
   setName(name);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Checking Table: Schema: " << ivSchema << " Table: " << ivTable);
@@ -124,11 +184,11 @@ std::vector<QRVCatalogColumn> QRVCatalogTable::lookUp(const QRVString &name) {
 
 bool QRVCatalogTable::getTableInfo(bool &exists) {
   const bool knowsSpaces = ivConnection.isAtLeast(secondCatalog);
-  const QRVString text = QRVString(knowsSpaces ? " SELECT TYPE, TBSPACE" : " SELECT  TYPE") +
-                         "    FROM SYSVYK.SYSTABLES   WHERE NAME    = '" + asSQLConstantName(ivTable) +
-                         "'    AND   CREATOR = '" + asSQLConstantName(ivSchema) + "' FOR FETCH ONLY  ";
+  const std::string text = std::string(knowsSpaces ? " SELECT TYPE, TBSPACE" : " SELECT  TYPE") +
+                           "    FROM SYSVYK.SYSTABLES   WHERE NAME    = " + sqlConstant(ivTable) +
+                           "    AND   CREATOR = " + sqlConstant(ivSchema) + " FOR FETCH ONLY  ";
   ivTableSpace = "";
-  CatalogQuery select(ivConnection, "getTableInfo", text.c_str());
+  CatalogQuery select(ivConnection, "getTableInfo", text);
   exists = select.fetch();
   if (!exists) return !select.hasFailed();
   ivTableType = *select.text(1).c_str();

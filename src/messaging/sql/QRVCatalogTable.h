@@ -34,9 +34,18 @@ public:
   // All columns in the order of the table: empty for a table that doesn't exist, nothing when the catalog
   // cannot be read, which has been reported.
   std::optional<std::vector<QRVCatalogColumn>> readColumns() const;
+  // Likewise those that have this name, apart from blanks at its end.
+  std::optional<std::vector<QRVCatalogColumn>> readColumnsNamed(const QRVString &name) const;
   // Names the table and reads its columns, for those who check a table of the user. There are none when it does
   // not exist, or cannot be looked up.
   std::vector<QRVCatalogColumn> lookUp(const QRVString &name);
+
+  // For those who need less than that. Nothing, or false, when the catalog cannot be read, which has been reported.
+  std::optional<int32_t> getNumberOfColumns() const;
+  bool tableExist(
+      bool &exists) const;  // a table counts as existing until the catalog says that it has no column
+  std::optional<std::vector<QRVString>> getAllColumnNames(
+      size_t count) const;  // the first; too few are an error
 
   // Reads type and table space. That there is no such table is no failure.
   bool getTableInfo(bool &exists);

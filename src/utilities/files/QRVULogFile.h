@@ -1,4 +1,4 @@
-// A text file to which threads and processes append whole lines: the trace and the error log.
+// A text file to which threads and processes append whole lines: the trace, the error log, a progress file.
 #pragma once
 
 #include <unicode/locid.h>

@@ -27,6 +27,28 @@ TEST_F(CatalogTableTest, ReadsTypeAndTableSpaceOfATable) {
   EXPECT_EQ(infoOf("T"), "T");
 }
 
+TEST_F(CatalogTableTest, CountsAndNamesTheColumnsOfATable) {
+  database.run("CREATE TABLE \"it's\" (B INTEGER, A INTEGER, C INTEGER)");
+  start();
+  Connection caller;
+  QRVCatalogTable table(caller);
+  table.setName("it's ");
+  ASSERT_TRUE(table.setSchema());
+  const TraceFile trace(folder);
+  EXPECT_EQ(table.getNumberOfColumns(), 3);
+  expectInOrder(trace.text(), {"::getNumberOfColumns begin.",
+                               "::getNumberOfColumns SELECT statement being issued:", "SELECT COUNT(*)",
+                               "::getNumberOfColumns end."});
+  EXPECT_THAT(table.getAllColumnNames(2), testing::Optional(testing::ElementsAre("B", "A")));
+  EXPECT_FALSE(table.getAllColumnNames(4));
+  EXPECT_THAT(currentError(), testing::StartsWith("E 2305: "));
+
+  bool exists = false;
+  EXPECT_TRUE(table.tableExist(exists) && exists);
+  table.setName("IT'S");
+  EXPECT_TRUE(table.tableExist(exists) && !exists);
+}
+
 TEST_F(CatalogTableTest, TellsTheCallAtWhichAQuestionFails) {
   database.run("CREATE TABLE T (A INTEGER)");
   start();
@@ -48,6 +70,12 @@ TEST_F(CatalogTableTest, TellsTheCallAtWhichAQuestionFails) {
                   {"SQLFetch", 0, "::getTableInfo SQLFetch failed."},
                   {"SQLFreeStmt", 0, "::getTableInfo SQLFreeStmt failed."}},
                  [&] { return table.getTableInfo(exists); });
+  expectToFailAt({{"SQLAllocHandle", 0, "::getNumberOfColumns SQLAllocStmt failed."},
+                  {"SQLExecDirect", 0, "::getNumberOfColumns SQLExecDirect failed."},
+                  {"SQLBindCol", 0, "::getNumberOfColumns SQLBindCol failed."},
+                  {"SQLFetch", 0, "::getNumberOfColumns SQLFetch failed."},
+                  {"SQLFreeStmt", 0, "::getNumberOfColumns SQLFreeStmt failed."}},
+                 [&] { return table.tableExist(exists); });
 }
 
 }  // namespace

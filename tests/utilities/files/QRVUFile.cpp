@@ -13,6 +13,12 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+// The linker leads this program's calls of fopen here: one path fails without a reason, as the C library never would.
+extern "C" decltype(fopen) __real_fopen, __wrap_fopen;
+FILE *__wrap_fopen(const char *path, const char *mode) {
+  return std::string_view(path) == "/no reason" ? nullptr : __real_fopen(path, mode);
+}
+
 namespace {
 
 TEST(File, movesRecordsAndKeepsWhatFailed) {
@@ -57,6 +63,9 @@ TEST(File, tellsAFailureWithTheReasonOfTheSystemIfThereIsOne) {
   EXPECT_THAT(QRVUError::inserts(), ElementsAre("       0", "      64", "Bad file descriptor"));
   EXPECT_EQ(0u, QRVUFile::freadFixRecN(record, sizeof record, 1, output.get()));
   EXPECT_EQ(2199, QRVUError::number());
+
+  EXPECT_EQ(nullptr, QRVUFile::fopenFixRec("/no reason", "rb"));
+  EXPECT_EQ(2192, QRVUError::number());
 
   cookie_io_functions_t failing = {};
   failing.write = [](void *, const char *, std::size_t) -> ssize_t { return 0; };
