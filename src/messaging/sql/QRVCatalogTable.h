@@ -42,10 +42,9 @@ public:
 
   // For those who need less than that. Nothing, or false, when the catalog cannot be read, which has been reported.
   std::optional<int32_t> getNumberOfColumns() const;
-  bool tableExist(
-      bool &exists) const;  // a table counts as existing until the catalog says that it has no column
-  std::optional<std::vector<QRVString>> getAllColumnNames(
-      size_t count) const;  // the first; too few are an error
+  bool tableExist(bool &exists) const;  // it does, unless the catalog says that it has no column
+  // The first so many. A table that has fewer is raised as not found.
+  std::optional<std::vector<QRVString>> getAllColumnNames(size_t count) const;
 
   // Reads type and table space. That there is no such table is no failure.
   bool getTableInfo(bool &exists);
