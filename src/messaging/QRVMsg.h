@@ -114,7 +114,8 @@ public:
   const QRVStatus &igetStatus() const;
 
   short iwriteKernelInfo(const QRVKernelInfo &info);  // 0 also without a progress table
-  // Whether the task with this object's call id has begun and not ended. -2 when the progress table cannot tell, which has been raised.
+  // Whether the task with this object's call id has begun and not ended. -2 when the progress table cannot
+  // tell, which has been raised.
   short itaskIsRunning(bool &isRunning) const;
   // Writes one row; after one of the type QRV_STATUS_CANCEL the task with this object's call id stops. -2 without
   // a table and when the row is not written, which is raised except for an end row.
