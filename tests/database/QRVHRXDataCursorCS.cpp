@@ -153,6 +153,15 @@ TEST_F(DataCursorTest, DoesNotOpenOverATableWithoutRows) {
   EXPECT_EQ(cursor->open(), -2);
 }
 
+TEST_F(DataCursorTest, StaysOnItsRowWhenOpenedAgain) {
+  fill("T", 3);
+  const auto cursor = cursorOver("T");
+  ASSERT_EQ(cursor->open(), 0);
+  ASSERT_TRUE(cursor->getNextRecord());
+  EXPECT_EQ(cursor->open(), 0);
+  EXPECT_EQ(records(*cursor).size(), 2u);
+}
+
 TEST_F(DataCursorTest, PassesEachRowOnceWhereverTheBlocksEnd) {
   fill("T", 5000);
   const auto cursor = cursorOver("T");
