@@ -6,8 +6,7 @@ namespace {
 
 template <class Number>
 std::optional<Number> asNumber(std::string_view text) {
-  text = qrvSkipWhiteSpace(text);
-  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  text = qrvSkipToNumber(text);
   Number number = 0;
   const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc() || !onlyBlanks(text.substr(rest - text.data()))) return std::nullopt;

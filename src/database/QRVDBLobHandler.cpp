@@ -191,7 +191,7 @@ bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
   QRVLobStatement select(ivDatabase, "SELECT");
   exists = select.start("SELECT " + idColumn + sqlCondition(row.locator), {row.id}) && select.execute() &&
            select.fetch();
-  return select.finish();
+  return select.freeStmt();
 }
 
 bool QRVDBLobHandler::deleteLob(const Row &row) {

@@ -230,6 +230,6 @@ long QRVHRXDataCursorCS::countRows() {
   int32_t rows = 0;
   QRVStatement count(*ivDatabase, "COUNT");
   const bool done = count.execute(ivTable->getCountStmt(ivWhereClause)) && count.bindColumn(1, rows) &&
-                    count.fetch() && count.finish();
+                    count.fetch() && count.freeStmt();
   return done ? rows : -1;
 }

@@ -40,7 +40,7 @@ public:
   // column that was named ends the operation, any other is left out.
   bool addAllColumns();
   bool addColumns(std::span<const Column> wanted);
-  // One by one: each is a question to the catalog, unless that has been read as a whole. A description may also
+  // One by one: each is a question to the catalog, unless readCatalog has shown it. A description may also
   // come from another table, for one that is yet to be created.
   bool readCatalog();  // false also for a table that does not exist
   std::optional<QRVHRXColumnDescr> describeColumn(const QRVString &name) const;  // without a field type

@@ -59,8 +59,3 @@ bool QRVPStatement::readAttribute(SQLUSMALLINT number, SQLUSMALLINT attribute, Q
   text = value;
   return true;
 }
-
-void QRVPStatement::freeStmt() {
-  if (ivHandle && processSQLRETURN(ivConnection, SQLFreeStmt(ivHandle, SQL_DROP), ivHandle) == 0)
-    ivHandle = 0;
-}

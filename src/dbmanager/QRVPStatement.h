@@ -30,9 +30,6 @@ public:
   bool describe(SQLUSMALLINT number, QRVPResultColumn &column);  // all but the names of its types
   bool readAttribute(SQLUSMALLINT number, SQLUSMALLINT attribute, QRVString &text);
 
-  // Ends the statement as its destructor would, but raises a failure. What it has done stands.
-  void freeStmt();
-
 protected:
   bool check(SQLRETURN result, const std::string &step = {}) override;
 };

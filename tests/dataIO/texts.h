@@ -1,9 +1,6 @@
 // Keyword texts and files of a test, and the records of an input as text.
 #pragma once
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <fstream>
 #include <sstream>
 
@@ -26,17 +23,6 @@ public:
 inline std::string written(const std::string &path, const std::string &text) {
   std::ofstream(path) << lines(text);
   return path;
-}
-
-// From now on the files that are open in the folder are this device.
-inline void replaceOpenFiles(const Folder &folder, const char *device) {
-  const int replacement = open(device, O_RDWR | O_NOCTTY);
-  ASSERT_GE(replacement, 0);
-  std::error_code closedMeanwhile;
-  for (const auto &file : std::filesystem::directory_iterator("/proc/self/fd"))
-    if (read_symlink(file, closedMeanwhile).parent_path() == folder.path())
-      dup2(replacement, std::stoi(file.path().filename()));
-  close(replacement);
 }
 
 // The error log of a call that does this.

@@ -34,7 +34,7 @@ public:
   QRVString text(SQLUSMALLINT column) { return getData(column, SQL_C_CHAR).value_or("").c_str(); }
 
   bool end() {
-    const bool done = finish();
+    const bool done = freeStmt();
     if (done && ivTraced == ALWAYS) trace("end.");
     return done;
   }

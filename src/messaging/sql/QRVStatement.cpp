@@ -43,10 +43,10 @@ void QRVStatement::drop() {
   ivHandle = 0;
 }
 
-bool QRVStatement::finish() {
+bool QRVStatement::freeStmt() {
   if (!ivHandle) return false;
   const SQLRETURN result = called("SQLFreeStmt", SQLFreeStmt(ivHandle, SQL_DROP));
-  if (result != SQL_SUCCESS) return check(result, "Release of " + ivName);
+  if (result != SQL_SUCCESS && !check(result, "Release of " + ivName)) return false;
   ivHandle = 0;
   return true;
 }

@@ -66,8 +66,9 @@ public:
   // failed.
   std::optional<std::string> getData(SQLUSMALLINT column, SQLSMALLINT type = SQL_C_BINARY);
   bool hasFailed() const { return !ivHandle; }
-  // Ends the statement, as the destructor would, and tells whether all of it went well. Nothing can follow.
-  bool finish();
+  // Ends the statement as the destructor would, but raises a failure, and tells whether all of it went well.
+  // What the statement has done stands. Nothing can follow.
+  bool freeStmt();
 
 protected:
   // Takes over a handle; 0 when none could be had, which has been reported.

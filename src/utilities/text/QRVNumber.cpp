@@ -21,8 +21,7 @@ namespace {
 // Without a number the value stays 0 and the rest is the text.
 template <class Number>
 Number readNumber(std::string_view text, std::string_view &rest, bool &inRange) {
-  std::string_view digits = qrvSkipWhiteSpace(text);
-  if (digits.starts_with('+') && !digits.starts_with("+-")) digits.remove_prefix(1);
+  const std::string_view digits = qrvSkipToNumber(text);
   Number value = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
   inRange = error != std::errc::result_out_of_range;

@@ -33,6 +33,12 @@ constexpr std::string_view qrvWhiteSpace = " \t\n\v\f\r";
 inline std::string_view qrvSkipWhiteSpace(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(qrvWhiteSpace), text.size()));
 }
+// The text from where std::from_chars can read its number: behind white space and a plus sign.
+inline std::string_view qrvSkipToNumber(std::string_view text) {
+  text = qrvSkipWhiteSpace(text);
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  return text;
+}
 
 // The text without the spaces at its end, as it stands in fixed-width columns and fields.
 inline std::string_view qrvRemoveTrailingBlanks(std::string_view text) {

@@ -4,6 +4,7 @@
 
 #include "QRVStatisticsFilter.h"
 #include "dataIO/texts.h"
+#include "openFiles.h"
 
 namespace {
 

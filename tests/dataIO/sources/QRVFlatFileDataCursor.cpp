@@ -7,6 +7,7 @@
 #include "dataIO/texts.h"
 #include "fullDisk.h"
 #include "messaging/messaging.h"
+#include "openFiles.h"
 
 namespace {
 

@@ -1,29 +1,12 @@
-#include <fcntl.h>
-
-#include <filesystem>
 #include <random>
 
 #include "DataArray.h"
 #include "Probe.h"
 #include "Sorter.h"
 #include "messaging/raised.h"
+#include "openFiles.h"
 
 using AttributeList = RaisingTest;
-
-namespace {
-
-// From now on the files of this folder that the process has open can only be read.
-void protectOpenFiles(const std::filesystem::path &folder) {
-  for (const auto &descriptor : std::filesystem::directory_iterator("/proc/self/fd")) {
-    const std::filesystem::path file = read_symlink(descriptor);
-    if (file.parent_path() != canonical(folder)) continue;
-    const int readOnly = open(file.c_str(), O_RDONLY);
-    dup2(readOnly, std::stoi(descriptor.path().filename()));
-    close(readOnly);
-  }
-}
-
-}  // namespace
 
 TEST_F(AttributeList, IsSortedAlikeInMemoryAndInRunsOfAnySize) {
   std::minstd_rand random(1);
@@ -64,7 +47,7 @@ TEST_F(AttributeList, IsNotSortedWhenItsRunsCannotBeMergedIntoIt) {
   short rc = 0;
   AttArray list(rc, global, 0, 0);
   ASSERT_EQ(list.insert(std::vector<SprintAtt>(AttArray::BlockSize + 1)), 0);
-  protectOpenFiles(lists.path());
+  replaceOpenFiles(lists, "/dev/full");
   EXPECT_EQ(list.sort(), -2);
   EXPECT_THAT(raised(), testing::ElementsAre(8503, 8508));
 }

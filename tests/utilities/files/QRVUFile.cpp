@@ -69,7 +69,10 @@ TEST(File, tellsAFailureWithTheReasonOfTheSystemIfThereIsOne) {
 
   cookie_io_functions_t failing = {};
   failing.write = [](void *, const char *, std::size_t) -> ssize_t { return 0; };
-  failing.seek = [](void *, off64_t *, int) { return errno = ESPIPE, -1; };
+  failing.seek = [](void *, off64_t *, int) {
+    errno = ESPIPE;
+    return -1;
+  };
   failing.close = [](void *) { return EOF; };
   QRVUFilePtr file(fopencookie(nullptr, "w", failing));
   EXPECT_EQ(0u, QRVUFile::fwriteFixRecN(record, sizeof record, 1, file.get()));
