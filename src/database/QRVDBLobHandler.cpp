@@ -35,21 +35,21 @@ std::ostream &operator<<(std::ostream &out, const QRVLobLocator &locator) {
 std::string sqlTable(const QRVLobLocator &locator) {
   QRVString schema, table;
   qrvExtractSchemaAndTableName(locator.tableName, schema, table);
-  return asSQLIdentifier(schema, table).c_str();
+  return asSQLIdentifier(schema, table);
 }
 
 std::string sqlCondition(const QRVLobLocator &locator) {
-  return " FROM " + sqlTable(locator) + " WHERE " + asSQLIdentifier(locator.lobIdColName).c_str() + " = ?";
+  return " FROM " + sqlTable(locator) + " WHERE " + asSQLIdentifier(locator.lobIdColName) + " = ?";
 }
 
 std::string sqlSelect(const QRVLobLocator &locator, QRVDBLobHandler::Form form) {
-  const std::string column = asSQLIdentifier(locator.lobColName).c_str();
-  return "SELECT " + column + (form == QRVDBLobHandler::XMLDATA ? "..XMLDATA()" : "") + sqlCondition(locator);
+  return "SELECT " + asSQLIdentifier(locator.lobColName) +
+         (form == QRVDBLobHandler::XMLDATA ? "..XMLDATA()" : "") + sqlCondition(locator);
 }
 
 std::string sqlInsert(const QRVLobLocator &locator) {
-  const QRVString columns = asSQLIdentifier(locator.lobIdColName) + "," + asSQLIdentifier(locator.lobColName);
-  return "INSERT INTO " + sqlTable(locator) + " ( " + columns.c_str() + " ) VALUES ( ?, ? )";
+  return "INSERT INTO " + sqlTable(locator) + " ( " + asSQLIdentifier(locator.lobIdColName) + "," +
+         asSQLIdentifier(locator.lobColName) + " ) VALUES ( ?, ? )";
 }
 
 // There is no such row, or its value is NULL.
@@ -187,7 +187,7 @@ short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, 
 }
 
 bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
-  const std::string idColumn = asSQLIdentifier(row.locator.lobIdColName).c_str();
+  const std::string idColumn = asSQLIdentifier(row.locator.lobIdColName);
   QRVLobStatement select(ivDatabase, "SELECT");
   exists = select.start("SELECT " + idColumn + sqlCondition(row.locator), {row.id}) && select.execute() &&
            select.fetch();

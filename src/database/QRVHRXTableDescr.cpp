@@ -141,7 +141,7 @@ const std::string &QRVHRXTableDescr::getCountStmt(const std::optional<QRVString>
 std::string QRVHRXTableDescr::getInsertStmt() const {
   std::string names, markers;
   for (const QRVHRXColumnDescr &column : ivColumns) {
-    append(names, asSQLIdentifier(column.name).view());
+    append(names, asSQLIdentifier(column.name));
     append(markers, "?");
   }
   const std::string text =

@@ -64,7 +64,7 @@ private:
 };
 
 std::string sqlConstant(const QRVString &name) {
-  return ("'" + asSQLConstantName(name) + "'").c_str();
+  return "'" + asSQLConstantName(name) + "'";
 }
 
 // Asks for the columns of a table, or for those of them that meet a further condition.
@@ -197,7 +197,7 @@ bool QRVCatalogTable::getTableInfo(bool &exists) {
 }
 
 std::string QRVCatalogTable::sqlName() const {
-  return asSQLIdentifier(ivSchema, ivTable).c_str();
+  return asSQLIdentifier(ivSchema, ivTable);
 }
 
 std::string QRVCatalogTable::deleteStatement(const std::optional<QRVString> &condition) const {

@@ -2,28 +2,30 @@
 
 namespace {
 
-QRVString withQuotesDoubled(std::string_view name, char quote) {
+constexpr char SUB = '\x1A';
+
+std::string withQuotesDoubled(std::string_view name, char quote) {
   std::string result;
-  for (char character : name) result.append(character == quote ? 2 : 1, character);
-  return QRVString(std::move(result));
+  for (char character : name) result.append(character == quote ? 2 : 1, character ? character : SUB);
+  return result;
 }
 
 }  // namespace
 
-QRVString asSQLIdentifier(const QRVString &name) {
+std::string asSQLIdentifier(const QRVString &name) {
   return asSQLColumn(QRVString(name).stripTrailingBlanks());
 }
 
-QRVString asSQLIdentifier(const QRVString &schema, const QRVString &table) {
+std::string asSQLIdentifier(const QRVString &schema, const QRVString &table) {
   const bool isBlank = QRVString(schema).stripTrailingBlanks().isEmpty();
   return isBlank ? asSQLIdentifier(table) : asSQLIdentifier(schema) + "." + asSQLIdentifier(table);
 }
 
-QRVString asSQLColumn(const QRVString &name) {
+std::string asSQLColumn(const QRVString &name) {
   return "\"" + withQuotesDoubled(name.view(), '"') + "\"";
 }
 
-QRVString asSQLConstantName(const QRVString &name) {
+std::string asSQLConstantName(const QRVString &name) {
   return withQuotesDoubled(QRVString(name).stripTrailingBlanks().view(), '\'');
 }
 

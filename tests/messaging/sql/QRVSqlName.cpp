@@ -6,11 +6,12 @@ namespace {
 
 TEST(SqlName, CannotChangeTheStatementAroundIt) {
   const struct {
-    const char *name, *identifier, *constant;
+    std::string name, identifier, constant;
   } cases[] = {{"  ", R"("")", ""},
                {" a \t\n", R"(" a")", " a"},
                {R"(A""B)", R"("A""""B")", R"(A""B)"},
-               {"A'B  ", R"("A'B")", "A''B"}};
+               {"A'B  ", R"("A'B")", "A''B"},
+               {std::string("A\0B", 3), "\"A\x1A\x42\"", "A\x1A\x42"}};
   for (const auto &[name, identifier, constant] : cases) {
     EXPECT_EQ(asSQLIdentifier(name), identifier);
     EXPECT_EQ(asSQLConstantName(name), constant);
