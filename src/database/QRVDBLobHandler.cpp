@@ -58,6 +58,13 @@ void failToFind(const QRVLobLocator &locator, const char *record) {
   fail(2355, {locator.lobId, locator.tableName, locator.lobColName});
 }
 
+bool isView(QRVHRXDatabaseDescr &database, const QRVString &name) {
+  QRVCatalogTable table(database);
+  table.setName(name);
+  bool exists = false;
+  return table.setSchema() && table.getTableInfo(exists) && table.tableType() == 'V';
+}
+
 bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVString &tableName) {
   if (column.type != "BLOB" && column.type != "STRUCT") {
     fail(2358, {column.name, tableName});
@@ -165,25 +172,28 @@ short QRVDBLobHandler::writeLOBFromFile(const QRVLobLocator &locator, const QRVS
 
 short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
                              const std::function<bool(const Row &)> &insert) {
-  const QRVDatabaseUse connected(ivDatabase);
+  QRVDatabaseUse connected(ivDatabase);
   const std::optional<Row> row = connected ? checkTable(locator, kind) : std::nullopt;
   bool exists = false;
   if (!row || !checkLobExistence(*row, exists)) return QRV_ERROR;
-  if (exists && overwrite == KEEP_EXISTING) return 0;
+  const bool isKept = exists && overwrite == KEEP_EXISTING;
+  return (isKept || replace(*row, overwrite, insert)) && connected.end() ? 0 : QRV_ERROR;
+}
 
-  // The DELETE is sent also when there was no row: another session may have written one since. A failure that is
-  // raised ends the savepoint, and nothing may be changed after that.
+// The DELETE is sent also when there was no row: another session may have written one since. A failure that is
+// raised ends the savepoint, and nothing may be changed after that.
+bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite,
+                              const std::function<bool(const Row &)> &insert) {
   bool isWritten = false;
   try {
-    isWritten = ivDatabase.setSavepoint() && (overwrite == KEEP_EXISTING || deleteLob(*row)) &&
-                insert(*row) && ivDatabase.releaseSavepoint();
+    isWritten = ivDatabase.setSavepoint() && (overwrite == KEEP_EXISTING || deleteLob(row)) && insert(row) &&
+                checkChange(row, true) && ivDatabase.releaseSavepoint();
   } catch (const std::bad_alloc &) {
     ivDatabase.undoToSavepoint();
     throw;
   }
-  if (isWritten) return 0;
-  ivDatabase.undoToSavepoint();
-  return QRV_ERROR;
+  if (!isWritten) ivDatabase.undoToSavepoint();
+  return isWritten;
 }
 
 bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
@@ -194,8 +204,19 @@ bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
   return select.freeStmt();
 }
 
+// For the server a change has succeeded also when a trigger has ignored it. The rows that it counts don't tell:
+// there are none for a view, whose triggers do the work. They may also leave all of it to the INSERT.
+bool QRVDBLobHandler::checkChange(const Row &row, bool isExpected) {
+  bool exists = false;
+  if (!checkLobExistence(row, exists)) return false;
+  if (exists == isExpected || (exists && isView(ivDatabase, row.locator.tableName))) return true;
+  fail(2361, {row.locator.lobId, row.locator.tableName});
+  return false;
+}
+
 bool QRVDBLobHandler::deleteLob(const Row &row) {
-  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id});
+  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id}) &&
+         checkChange(row, false);
 }
 
 bool QRVDBLobHandler::insertLobFromBuffer(const Row &row, std::string_view bytes) {

@@ -48,7 +48,9 @@ private:
   std::optional<Row> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
   short write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
               const std::function<bool(const Row &)> &insert);
+  bool replace(const Row &row, Overwrite overwrite, const std::function<bool(const Row &)> &insert);
   bool checkLobExistence(const Row &row, bool &exists);
+  bool checkChange(const Row &row, bool isExpected);  // whether the row exists as it is expected to
   bool deleteLob(const Row &row);
   bool insertLobFromBuffer(const Row &row, std::string_view bytes);
   bool insertLobFromFile(const Row &row, const QRVString &fileName);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "QRVHRXDatabaseDescr.h"
 
@@ -66,9 +67,9 @@ class QRVDatabaseUse {
 public:
   explicit QRVDatabaseUse(QRVHRXDatabaseDescrCS &database)
       : ivDatabase(database), ivIsConnected(database.DbConnect()) {}
-  ~QRVDatabaseUse() {
-    if (ivIsConnected) ivDatabase.DbTerminate();
-  }
+  ~QRVDatabaseUse() { end(); }
+  // For whoever has changed something: the last use of a connection commits, and only here a failure shows.
+  bool end() { return !std::exchange(ivIsConnected, false) || ivDatabase.DbTerminate(); }
   QRVDatabaseUse(const QRVDatabaseUse &) = delete;
   QRVDatabaseUse &operator=(const QRVDatabaseUse &) = delete;
   explicit operator bool() const { return ivIsConnected; }

@@ -100,6 +100,60 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenTheNewOneCannotBeWritten) {
   EXPECT_EQ(rows("SELECT EXCID FROM ERRORS"), Rows{"2303"});
 }
 
+// An ignored statement counts as a success for the server.
+TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenATriggerIgnoresTheNewOne) {
+  start();
+  EXPECT_EQ(write("old"), 0);
+  for (const char *changes : {"INSERT", "DELETE", "INSERT DELETE"}) {
+    for (const std::string change : {"INSERT", "DELETE"}) {
+      if (std::string_view(changes).find(change) == std::string_view::npos) continue;
+      database.run("CREATE TRIGGER NO_" + change + " BEFORE " + change +
+                   " ON MODELS BEGIN SELECT RAISE(IGNORE); END");
+    }
+    QRVMsg::getInstance()->iresetMessage();
+    EXPECT_EQ(write("new"), -2) << changes;
+    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2361);
+    database.run("DROP TRIGGER IF EXISTS NO_INSERT");
+    database.run("DROP TRIGGER IF EXISTS NO_DELETE");
+    EXPECT_EQ(*handler.readLOBIntoBuffer(locator), "old");
+  }
+}
+
+// The server counts no rows for it.
+TEST_F(QRVDBLobHandlerTest, WritesThroughTheTriggersOfAView) {
+  database.run("CREATE TABLE KEPT (ID VARCHAR(9) PRIMARY KEY, MODEL BLOB)");
+  database.run("CREATE VIEW SHOWN AS SELECT * FROM KEPT");
+  database.run("CREATE TRIGGER NO_DELETE INSTEAD OF DELETE ON SHOWN BEGIN SELECT 1; END");
+  database.run(
+      "CREATE TRIGGER REPLACES INSTEAD OF INSERT ON SHOWN BEGIN REPLACE INTO KEPT VALUES (NEW.ID, "
+      "NEW.MODEL); END");
+  const QRVLobLocator shown{"SHOWN", "MODEL", "ID", "m"};
+  for (const char *bytes : {"old", "new"}) {
+    EXPECT_EQ(handler.writeLOBFromBuffer(shown, bytes), 0);
+    EXPECT_EQ(*handler.readLOBIntoBuffer(shown), bytes);
+  }
+}
+
+TEST_F(QRVDBLobHandlerTest, FailsWhenItsOwnConnectionCannotCommit) {
+  start();
+  EXPECT_EQ(write("old"), 0);
+  EXPECT_TRUE(caller.commit(true));
+  std::ofstream(folder / "source") << "new";
+  QRVHRXDatabaseDescrCS own(file.c_str());
+  QRVDBLobHandler writer(own);
+  const std::function<short()> writes[] = {
+      [&] { return writer.writeLOBFromBuffer(locator, "new"); },
+      [&] { return writer.writeLOBFromFile(locator, folder / "source"); }};
+  for (const auto &writeNew : writes) {
+    expectToFailAt({{"SQLTransact", 0, "COMMIT in DbTerminate failed."}}, [&] {
+      const bool done = writeNew() == 0;
+      EXPECT_EQ(rows("SELECT MODEL FROM MODELS"), Rows{done ? "6E6577" : "6F6C64"});
+      database.run("UPDATE MODELS SET MODEL = CAST('old' AS BLOB)");
+      return done;
+    });
+  }
+}
+
 TEST_F(QRVDBLobHandlerTest, TellsWhyATableDoesNotFit) {
   start();
   database.run("INSERT INTO MODELS (ID) VALUES (7)");
@@ -152,9 +206,10 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhicheverCallFails) {
                   {"SQLPrepare", 1, "E 2303"},
                   {"SQLBindParameter", 1, " SQLBindParameter returned : -1\n"},
                   {"SQLExecDirect", 2, "Execution of DELETE statement failed"},
-                  {"SQLBindParameter", 2, " SQLBindParameter 1 returned : -1\n"},
-                  {"SQLBindParameter", 3, " SQLBindParameter 2 returned : -1\n"},
+                  {"SQLBindParameter", 3, " SQLBindParameter 1 returned : -1\n"},
+                  {"SQLBindParameter", 4, " SQLBindParameter 2 returned : -1\n"},
                   {"SQLExecute", 1, " Call to SQLExecute returns : -1\n"},
+                  {"SQLExecute", 3, " Call to SQLExecute returns : -1\n"},
                   {"SQLPutData", 1, " SQLPutData returned : -1\n"},
                   {"SQLParamData", 1, " SQLParamData returned : -1\n"},
                   {"SQLExecDirect", 3, "Execution of RELEASE statement failed"}},
