@@ -20,10 +20,11 @@ public:
 
   // The next statement, or nothing at the end. The last one may lack its semicolon.
   std::optional<std::string> next() {
-    size_t length = statementLength(ivRead);
+    StatementSearch search;
+    size_t length = search.lengthIn(ivRead);
     for (std::string line; length == 0 && readLine(line);) {
       ivRead += line + '\n';
-      if (mayEndIn(line)) length = statementLength(ivRead);
+      if (line.find(';') != line.npos) length = search.lengthIn(ivRead);
     }
     if (length == 0) length = ivRead.size();
     if (length == 0) return std::nullopt;
@@ -44,14 +45,6 @@ private:
       *ivPrompts << (goesOn ? "...> " : "hrx> ") << std::flush;
     }
     return static_cast<bool>(std::getline(ivText, line));
-  }
-
-  // Whether a statement may be complete with this line. In a long statement only a semicolon at the line's
-  // end counts: to read it all again for each semicolon in its texts would take too long.
-  bool mayEndIn(std::string_view line) const {
-    const size_t semicolon = line.rfind(';');
-    if (semicolon == std::string_view::npos) return false;
-    return ivRead.size() < 4096 || line.find_first_not_of(" \t\r", semicolon + 1) == std::string_view::npos;
   }
 
   std::istream &ivText;

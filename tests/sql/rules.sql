@@ -1,5 +1,5 @@
 -- From baskets to a stored model of association rules.
-CREATE TABLE SHOP (NAME VARCHAR(10), TID VARCHAR(10), ITEM VARCHAR(20));
+CREATE TABLE SHOP (NAME VARCHAR(10), TID VARCHAR(10) COLLATE NOCASE, ITEM VARCHAR(20));
 WITH RECURSIVE WORDS (NAME, TID, ITEM, REST) AS (
   SELECT column1, column2, NULL, column3 || ' ' FROM (VALUES
     ('corner', 'T01', 'bread milk'), ('corner', 'T02', 'bread butter milk'), ('corner', 'T03', 'beer chips'),
@@ -13,7 +13,7 @@ WITH RECURSIVE WORDS (NAME, TID, ITEM, REST) AS (
   UNION ALL
   SELECT NAME, TID, substr(REST, 1, instr(REST, ' ') - 1), substr(REST, instr(REST, ' ') + 1) FROM WORDS WHERE REST <> '')
 INSERT INTO SHOP SELECT NAME, TID, ITEM FROM WORDS WHERE ITEM IS NOT NULL ORDER BY ITEM;
-INSERT INTO SHOP VALUES ('gaps', 'g1', 'a'), ('gaps', 'g1', 'a'), ('gaps', 'g1', NULL), ('gaps', 'g2', 'b'),
+INSERT INTO SHOP VALUES ('gaps', 'g1', 'a'), ('gaps', 'G1', 'a'), ('gaps', 'g1', 'a'), ('gaps', 'g1', NULL), ('gaps', 'g2', 'b'),
   ('gaps', 'g2', '  '), ('gaps', NULL, 'c'), ('gaps', 'g3', 'a'), ('gaps', 'g3', 'b'), ('gaps', 'g4', NULL),
   ('empty', 'g1', NULL), ('empty', NULL, 'a'), ('odd', '1', 'a' || char(9) || '"<&' || char(10) || 'b');
 CREATE TABLE KINDS (ITEM VARCHAR(20), KIND VARCHAR(20));
@@ -91,7 +91,7 @@ SELECT * FROM HEAD;
 SELECT ATTR ->> 'value', ATTR ->> 'mappedValue' FROM LINES WHERE TAG = 'Item' ORDER BY 1;
 SELECT * FROM RULES;
 
-SELECT '-- Rows without a group or an item';
+SELECT '-- Rows without a group or an item, and baskets that differ in a capital';
 UPDATE RUN SET SHOP = 'gaps', SUPPORT = 60, CONFIDENCE = 50, SPEC = (SELECT SPEC FROM FIELDS);
 CALL qrv_spbuildRuleModelT('TASK', 'TASK', 'ID', 't', 'MODELS', 'MODEL', 'ID', 'm');
 SELECT * FROM HEAD;

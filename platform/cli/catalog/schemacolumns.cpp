@@ -15,9 +15,11 @@ namespace hrx {
 
 namespace {
 
+// Trailing blanks do not count in names.
 constexpr const char *declaration = R"(
-    CREATE TABLE hrx_columns(creator, tableName, tableType, position, name, nulls,
-                             colType, typeName, typeSchema, length, scale, codePage))";
+    CREATE TABLE hrx_columns(creator COLLATE RTRIM, tableName COLLATE RTRIM, tableType, position,
+                             name COLLATE RTRIM, nulls, colType, typeName COLLATE RTRIM,
+                             typeSchema COLLATE RTRIM, length, scale, codePage))";
 enum Column {
   Creator,
   TableName,

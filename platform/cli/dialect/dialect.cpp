@@ -15,18 +15,6 @@ namespace hrx {
 
 namespace {
 
-// Words that mean the same in every statement.
-constexpr struct {
-  std::string_view theirs, ours;
-} phrases[] = {
-    {"FOR FETCH ONLY", ""},
-    {"FOR READ ONLY", ""},
-    {". . XMLDATA ( )", ""},  // a structured value is stored as its text; any other passes for one
-    {"CURRENT DATE", "CURRENT_DATE"},
-    {"CURRENT TIME", "CURRENT_TIME"},
-    {"CURRENT TIMESTAMP", "CURRENT_TIMESTAMP"},
-};
-
 // Clauses that tell where and how a table, an index or a table space is stored. There is one place here, and
 // one way: they are read and dropped.
 enum class Operand { None, Name, Number, List };
@@ -61,27 +49,32 @@ constexpr std::string_view columnOptions[] = {"NOT",     "NULL",      "DEFAULT",
                                               "COLLATE", "GENERATED", "REFERENCES", "AS"};
 // What begins a part of a table definition that is no column.
 constexpr std::string_view tableConstraints[] = {"CONSTRAINT", "PRIMARY", "UNIQUE", "FOREIGN", "CHECK"};
-// What stands beside a value that is compared; AND joins the limits of BETWEEN.
-constexpr std::string_view comparisons[] = {"=", "<", ">", "!", "BETWEEN", "AND", "WHEN"};
+// What begins a list with commas in a query. Only that of FROM has tables.
+constexpr std::string_view lists[] = {"SELECT", "FROM", "BY",     "WINDOW",
+                                      "LIMIT",  "SET",  "VALUES", "RETURNING"};
+// What stands before a single table.
+constexpr std::string_view beforeTable[] = {"JOIN", "INTO", "UPDATE", "IN"};
 
 bool isOneOf(const Token &token, std::span<const std::string_view> words) {
   return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
 }
 
+// SQLite takes a text in single quotes for a name where it needs one.
 bool isName(const Token &token) {
-  return token.kind == Token::Word || token.kind == Token::QuotedName;
+  return token.kind == Token::Word || token.kind == Token::QuotedName || token.text.starts_with('\'');
 }
 
 // Plain names are kept in upper case, delimited ones as they are written.
 std::string nameOf(const Token &token) {
   std::string name;
-  if (token.kind == Token::QuotedName) {
-    for (size_t i = 1; i + 1 < token.text.size(); ++i) {
-      name += token.text[i];
-      if (token.text[i] == '"') ++i;
-    }
-  } else {
+  if (token.kind == Token::Word) {
     std::ranges::transform(token.text, std::back_inserter(name), upperCase);
+    return name;
+  }
+  const char quote = token.text.back();
+  for (size_t i = 1; i + 1 < token.text.size(); ++i) {
+    name += token.text[i];
+    if (token.text[i] == quote) ++i;
   }
   return name;
 }
@@ -125,11 +118,14 @@ public:
   std::string run() {
     ivIsDefinition = sees("CREATE") || sees("ALTER");
     ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
+    ivIsCursor = !std::ranges::search(ivTokens, std::array<std::string_view, 3>{"FOR", "FETCH", "ONLY"},
+                                      [](const Token &token, auto word) { return token.is(word); })
+                      .empty();
     // There is but one degree of parallelism.
     if (skips("SET CURRENT DEGREE =")) return std::string(doNothing);
     if (skips("COMMENT ON TABLE")) {
       comment();
-    } else if (sees("CREATE TABLE")) {
+    } else if (sees("CREATE TABLE") || sees("CREATE TEMP TABLE") || sees("CREATE TEMPORARY TABLE")) {
       createTable();
     } else if (sees("CREATE INDEX") || sees("CREATE UNIQUE INDEX")) {
       createIndex();
@@ -144,6 +140,7 @@ public:
 
 private:
   const Token &token(size_t ahead = 0) const { return ivTokens[std::min(ivAt + ahead, ivTokens.size() - 1)]; }
+  bool follows(std::string_view word) const { return ivAt > 0 && ivTokens[ivAt - 1].is(word); }
 
   // Whether these words, each behind one blank, come next.
   bool sees(std::string_view words) const {
@@ -171,7 +168,7 @@ private:
     if (next.kind == Token::Word &&
         (next.text.find_first_of("#@") != std::string_view::npos || next.text[0] == '$')) {
       ivText += delimited(nameOf(next));  // SQLite knows these as signs of a variable
-    } else if (next.kind == Token::Word && ivIsDefinition) {
+    } else if (next.kind == Token::Word && ivIsDefinition && !follows("DEFAULT")) {  // there a word is a text
       ivText += nameOf(next);
     } else {
       ivText += next.text;
@@ -264,7 +261,7 @@ private:
     if (!declared.empty()) write(declared);
     if (isText(type)) write("COLLATE RTRIM");
     while (!endsColumn()) {
-      if (skips("WITH DEFAULT") || skips("DEFAULT")) {
+      if (!follows("SET") && (skips("WITH DEFAULT") || skips("DEFAULT"))) {
         write("DEFAULT");
         const bool hasValue = !endsColumn() && (token().is("NULL") || !isOneOf(token(), columnOptions));
         if (!hasValue) write(defaultOf(type));
@@ -327,33 +324,62 @@ private:
   }
 
   void expressionInParentheses() {
-    if (!token().is("(")) return expression();
-    copy();
-    while (token().kind != Token::End && !token().is(")")) expressionInParentheses();
-    if (token().is(")")) copy();
+    size_t depth = 0;
+    do {
+      if (token().is("(")) ++depth;
+      if (token().is(")")) --depth;
+      expression();
+    } while (depth > 0 && token().kind != Token::End);
   }
 
   // The next token, or words that stand for others.
   void expression() {
-    for (const auto &phrase : phrases) {
-      if (!skips(phrase.theirs)) continue;
-      if (!phrase.ours.empty()) write(phrase.ours);
-      return;
-    }
-    if (convertsColumnToText() || takesGraphicConstant()) return;
+    // A structured value is stored as its text; any other passes for one.
+    if (skips(". . XMLDATA ( )") || endsCursor() || convertsColumnToText() || takesGraphicConstant()) return;
     // SQLite keeps the text of a view, and refuses the file to users of another name when ours is in it.
-    if (ivIsStored && isName(token()) && nameOf(token()) == ivSchema && token(1).is(".")) {
+    if (ivIsStored && isSchema()) {
       ivAt += 2;
-      return;
+    } else {
+      copy();
     }
-    const bool ignoresTrailingBlanks = isCompared();
-    copy();
-    if (ignoresTrailingBlanks) write("COLLATE RTRIM");
   }
 
-  // CHAR ("COLUMN"). With any other argument it stays SQLite's function, which makes a character of a number.
+  // Whoever reads through a cursor of HRX finds equal texts side by side: they come in the order of their
+  // bytes, whatever collation SQLite has for the column.
+  bool endsCursor() {
+    if (!skips("FOR FETCH ONLY")) return false;
+    const size_t clause = ivAt < 6 ? 0 : ivAt - 6;  // ORDER BY and a name
+    if (ivTokens[clause].is("ORDER") && isName(ivTokens[clause + 2])) write("COLLATE RTRIM");
+    return true;
+  }
+
+  // Whether a name that ends with a point is that of the user's schema. SCHEMA.X may also be a column of
+  // something with that name: only tables, and columns with their table, have a schema.
+  bool isSchema() const {
+    return isName(token()) && token(1).is(".") && Token{Token::Word, nameOf(token())}.is(ivSchema) &&
+           (token(3).is(".") || isOneOf(ivTokens[ivAt - 1], beforeTable) || isInFrom(ivAt));
+  }
+
+  bool isInFrom(size_t at) const {
+    const auto isFrom = [&] { return ivTokens[at].is("FROM") && !ivTokens[at - 1].is("DISTINCT"); };
+    do {
+      do --at;
+      while (ivTokens[at].is("("));
+      if (!ivTokens[at].is(",")) return ivTokens[at].is("JOIN") || isFrom();
+      // Back to the beginning of the list, past what stands in parentheses.
+      for (size_t depth = 0; depth > 0 || !(ivTokens[at].is("(") || isOneOf(ivTokens[at], lists)); --at) {
+        if (at == 0) return false;
+        if (ivTokens[at].is(")")) ++depth;
+        if (ivTokens[at].is("(")) --depth;
+      }
+    } while (ivTokens[at].is("("));
+    return isFrom();
+  }
+
+  // CHAR ("COLUMN"). Elsewhere it is SQLite's function, which makes a character of a number.
   bool convertsColumnToText() {
-    if (!sees("CHAR (") || token(2).kind != Token::QuotedName || !token(3).is(")")) return false;
+    if (!ivIsCursor || !sees("CHAR (") || token(2).kind != Token::QuotedName || !token(3).is(")"))
+      return false;
     write("CAST(" + std::string(token(2).text) + " AS TEXT)");
     ivAt += 4;
     return true;
@@ -366,28 +392,16 @@ private:
     if (!token().is("G") || !touchesText) return false;
     std::string text(token(1).text);
     std::erase_if(text, [](char c) { return c == '\x0E' || c == '\x0F'; });
-    write(text + " COLLATE RTRIM");
+    write(text);
     ivAt += 2;
     return true;
-  }
-
-  static bool isTextValue(const Token &token) { return token.text.starts_with('\'') || token.is("?"); }
-
-  // Whether the next token is one side of a comparison of texts. The columns of foreign tables have no
-  // collation of their own, so the comparison names it.
-  bool isCompared() const {
-    if (isTextValue(token())) {
-      return (ivAt != 0 && isOneOf(ivTokens[ivAt - 1], comparisons)) || isOneOf(token(1), comparisons);
-    }
-    const size_t list = token(1).is("NOT") ? 2 : 1;
-    return isName(token()) && !token().is("NOT") && token(list).is("IN") && token(list + 1).is("(") &&
-           isTextValue(token(list + 2));
   }
 
   std::vector<Token> ivTokens;
   std::string_view ivSchema;
   bool ivIsDefinition = false;  // names come into being
   bool ivIsStored = false;      // SQLite keeps the text
+  bool ivIsCursor = false;      // FOR FETCH ONLY
   size_t ivAt = 0;
   std::string ivText;
   const char *ivCopied = nullptr;  // the end of the last token, when it was copied

@@ -32,8 +32,19 @@ constexpr char upperCase(char c) {
 // A name as SQL writes it whatever its letters are: in double quotes.
 std::string delimited(std::string_view name);
 
-// The length of the first statement of a script, its closing semicolon included; 0 when it is not complete.
-HRX_EXPORT size_t statementLength(std::string_view script);
+// Looks for the end of the first statement in a script that grows line by line, and reads each line once.
+class HRX_EXPORT StatementSearch {
+public:
+  // The length of the statement, its closing semicolon included; 0 when it is not complete.
+  size_t lengthIn(std::string_view script);
+
+private:
+  size_t ivSeen = 0;
+  char ivOpenQuote = '\0';  // the one that closes the literal or name there
+};
+inline size_t statementLength(std::string_view script) {
+  return StatementSearch().lengthIn(script);
+}
 
 // One HRX statement as SQLite runs it; the schema is that of names without one. Throws DatabaseError when
 // something follows the statement.

@@ -23,10 +23,19 @@ bool isLetter(char c) {
          std::string_view("_$#@").find(c) != std::string_view::npos;
 }
 
+// The place behind the closing quote. A doubled quote stands for one; there is none between [ and ].
+size_t endOfQuoted(std::string_view text, size_t at, char quote) {
+  while ((at = text.find(quote, at)) != text.npos) {
+    if (quote == ']' || at + 1 == text.size() || text[at + 1] != quote) return at + 1;
+    at += 2;
+  }
+  return at;
+}
+
 // Walks one text from token to token.
 class Tokenizer {
 public:
-  explicit Tokenizer(std::string_view text) : ivText(text) {}
+  explicit Tokenizer(std::string_view text, size_t begin = 0) : ivText(text), ivAt(begin) {}
 
   Token next() {
     skipGap();
@@ -34,6 +43,9 @@ public:
     const Token::Kind kind = skipToken();
     return {kind, ivText.substr(start, ivAt - start)};
   }
+
+  // The closing quote of the last literal or quoted name.
+  char quote() const { return ivQuote; }
 
 private:
   char at(size_t offset) const { return ivAt + offset < ivText.size() ? ivText[ivAt + offset] : '\0'; }
@@ -61,7 +73,7 @@ private:
   Token::Kind skipToken() {
     const char c = at(0);
     if (ivAt == ivText.size()) return Token::End;
-    if (c == '"') return skipQuoted(Token::QuotedName);
+    if (c == '"' || c == '`' || c == '[') return skipQuoted(Token::QuotedName);
     if (c == '\'') return skipQuoted(Token::Literal);
     if ((c == 'x' || c == 'X') && at(1) == '\'') {
       ++ivAt;
@@ -76,21 +88,15 @@ private:
     return Token::Symbol;
   }
 
-  // A doubled quote stands for one.
   Token::Kind skipQuoted(Token::Kind kind) {
     const std::string_view rest = ivText.substr(ivAt);
-    const char quote = rest[0];
-    while (true) {
-      ivAt = ivText.find(quote, ivAt + 1);
-      if (ivAt == std::string_view::npos) {
-        const std::string what = kind == Token::Literal ? "literal" : "name";
-        throw DatabaseError("42603", "The " + what + " that begins with " + std::string(rest.substr(0, 20)) +
-                                         " is never closed.");
-      }
-      if (at(1) != quote) break;
-      ++ivAt;
+    ivQuote = rest[0] == '[' ? ']' : rest[0];
+    ivAt = endOfQuoted(ivText, ivAt + 1, ivQuote);
+    if (ivAt == std::string_view::npos) {
+      const std::string what = kind == Token::Literal ? "literal" : "name";
+      throw DatabaseError("42603", "The " + what + " that begins with " + std::string(rest.substr(0, 20)) +
+                                       " is never closed.");
     }
-    ++ivAt;
     return kind;
   }
 
@@ -103,7 +109,8 @@ private:
   }
 
   std::string_view ivText;
-  size_t ivAt = 0;
+  size_t ivAt;
+  char ivQuote = '\0';
 };
 
 }  // namespace
@@ -121,16 +128,23 @@ std::vector<Token> tokensOf(std::string_view text) {
   return tokens;
 }
 
-size_t statementLength(std::string_view script) {
-  Tokenizer tokenizer(script);
+size_t StatementSearch::lengthIn(std::string_view script) {
+  if (ivOpenQuote) {
+    const size_t end = endOfQuoted(script, ivSeen, ivOpenQuote);
+    ivSeen = std::min(end, script.size());
+    if (end == script.npos) return 0;
+    ivOpenQuote = '\0';
+  }
+  Tokenizer tokenizer(script, ivSeen);
   try {
     for (Token token = tokenizer.next(); token.kind != Token::End; token = tokenizer.next()) {
-      if (!token.is(";")) continue;
-      const size_t length = static_cast<size_t>(token.text.data() - script.data()) + 1;
+      ivSeen = static_cast<size_t>(token.text.end() - script.begin());
       // SQLite knows which semicolons stand inside a trigger.
-      if (sqlite3_complete(std::string(script.substr(0, length)).c_str())) return length;
+      if (token.is(";") && sqlite3_complete(std::string(script.substr(0, ivSeen)).c_str())) return ivSeen;
     }
-  } catch (const DatabaseError &) {  // a quote that later lines may close
+  } catch (const DatabaseError &) {  // later lines may close it
+    ivOpenQuote = tokenizer.quote();
+    ivSeen = script.size();
   }
   return 0;
 }

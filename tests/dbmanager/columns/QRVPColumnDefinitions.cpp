@@ -128,7 +128,8 @@ TEST_F(PColumnsTest, LetsTheServerConvertAColumnForItsField) {
   for (const auto &[dialect, sqlType, fieldType, expression, stored, read] : cases) {
     use(dialect);
     EXPECT_EQ(manager->asColumnExpression(described("C? ", sqlType, fieldType)), expression);
-    EXPECT_THAT(select(std::string("SELECT ") + expression + " FROM (SELECT " + stored + " AS \"C?\")"),
+    EXPECT_THAT(select(std::string("SELECT ") + expression + " FROM (SELECT " + stored +
+                       " AS \"C?\") FOR FETCH ONLY"),
                 ElementsAre(StartsWith(read)));
   }
 }

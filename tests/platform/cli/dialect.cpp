@@ -107,7 +107,7 @@ TEST(Dialect, ConvertsValuesAsAllEditionsAskForIt) {
       {"G'\016it''s\017', g 'alias', TIMESTAMP('2001-02-03 10:11:12')", "it's|1|2001-02-03 10:11:12"},
   };
   for (const auto &[expression, answer] : cases) {
-    const std::string from = " FROM (SELECT 65 AS N, '10.11.12' AS T, 1 AS G)";
+    const std::string from = " FROM (SELECT 65 AS N, '10.11.12' AS T, 1 AS G) FOR FETCH ONLY";
     EXPECT_EQ(answerOf(database, "SELECT " + (expression + from)), answer) << expression;
   }
 }
@@ -123,6 +123,8 @@ TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
       {"SELECT 1 /* ; \" */ + 1 WHERE 'T' = 'T'FOR FETCH ONLY;  -- the end", "2"},
       {"SELECT 3 <= 2, 1.5e+3, .5, 'a'||'b', x'0A'", "0|1500|0.5|ab|1 bytes"},
       {"SELECT A# + \"$B\" FROM (SELECT 1 AS a#, 2 AS $b)", "3"},
+      {"SELECT [it's;] || `a``\"` FROM (SELECT 'x' AS [it's;], 'y' AS `a``\"`)", "xy"},
+      {"SELECT char(\"N\") FROM (SELECT 65 AS N)", "A"},
   };
   for (const auto &[statement, answer] : cases) EXPECT_EQ(answerOf(database, statement), answer) << statement;
 }
@@ -142,23 +144,61 @@ TEST(Dialect, RefusesWhatIsNotOneStatement) {
   EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM T"), "0");
 }
 
-TEST(Dialect, ComparesTextsWithoutTrailingBlanks) {
+TEST(Dialect, ComparesTextsByTheCollationOfTheirColumn) {
   Database database(":memory:", true);
-  database.run("CREATE TABLE OWN (A CHAR(5) PRIMARY KEY)");
-  database.run("INSERT INTO OWN VALUES ('a')");
-  EXPECT_EQ(stateOf(database, "INSERT INTO OWN VALUES ('a  ')"), "23505");
-  // Another tool knows nothing of this rule.
+  database.run("CREATE TABLE T (A CHAR(5) PRIMARY KEY, N TEXT COLLATE NOCASE)");
+  database.run("CREATE TEMP TABLE U (A CHAR(5))");
+  database.run("INSERT INTO T VALUES ('a', 'Yes')");
+  database.run("INSERT INTO U VALUES ('a')");
+  EXPECT_EQ(stateOf(database, "INSERT INTO T VALUES ('a  ', '')"), "23505");
+  // Another tool knows nothing of trailing blanks.
   ASSERT_EQ(
-      sqlite3_exec(database.handle(), "CREATE TABLE FOREIGN_(A TEXT); INSERT INTO FOREIGN_ VALUES ('a  ')",
+      sqlite3_exec(database.handle(), "CREATE TABLE F (K TEXT PRIMARY KEY); INSERT INTO F VALUES ('k  ')",
                    nullptr, nullptr, nullptr),
       SQLITE_OK);
-  for (const char *condition :
-       {"A = 'a'", "'a ' = A", "A IN ('b', 'a')", "NOT A NOT IN ('a')", "A BETWEEN 'a' AND 'a'",
-        "A >= 'a' AND A <= 'a'", "CASE A WHEN 'a' THEN 1 END", "NOT A <> 'a'"}) {
-    for (const std::string table : {"OWN", "FOREIGN_"}) {
-      EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM " + table + " WHERE " + condition), "1")
-          << table << ' ' << condition;
-    }
+  const struct {
+    const char *query, *answer;
+  } cases[] = {
+      {"SELECT A = 'a ', 'a ' = A, A IN ('b', 'a '), A BETWEEN 'a ' AND 'a ', A <> 'a ' FROM T", "1|1|1|1|0"},
+      {"SELECT A = 'a ' FROM U", "1"},
+      {"SELECT N = 'yes', 'YES' <> N, N NOT IN ('yes'), CASE N WHEN 'yes' THEN 1 END FROM T", "1|0|0|1"},
+      {"SELECT K = 'k', K = 'k  ' FROM F", "0|1"},
+      {"SELECT COUNT(*) FROM SYSCAT.COLUMNS WHERE TABNAME = 'T ' AND COLNAME = 'A '", "1"},
+      {"PRAGMA page_size = '4096'", ""},
+  };
+  for (const auto &[query, answer] : cases) EXPECT_EQ(answerOf(database, query), answer) << query;
+  EXPECT_NE(answerOf(database, "EXPLAIN QUERY PLAN SELECT * FROM F WHERE K = 'k'").find("SEARCH"),
+            std::string::npos);
+}
+
+// Whoever reads a group after the other compares bytes.
+TEST(Dialect, OrdersTheRowsOfACursorByTheirBytes) {
+  Database database(":memory:", true);
+  database.run("CREATE TABLE T (G TEXT COLLATE NOCASE, N INTEGER)");
+  database.run("INSERT INTO T VALUES ('ann', 10), ('Ann', 9), ('ann ', 8), ('Ann', 7)");
+  EXPECT_EQ(answerOf(database, "SELECT N FROM T ORDER BY \"G\" FOR FETCH ONLY"), "9\n7\n10\n8");
+  EXPECT_EQ(answerOf(database, "SELECT N FROM T ORDER BY \"N\" FOR FETCH ONLY;"), "7\n8\n9\n10");
+}
+
+TEST(Dialect, KeepsTheMeaningOfDefinitions) {
+  Database database(":memory:", true);
+  const struct {
+    const char *definition, *query, *answer;
+  } cases[] = {
+      {"CREATE TABLE [t 1] ([id] INTEGER, `text` TEXT, 'x' DEFAULT yes)",
+       "SELECT [id], \"text\", X FROM `t 1`", ""},
+      {"INSERT INTO \"t 1\"(ID) VALUES (1)", "SELECT * FROM 't 1'", "1||yes"},
+      {"ALTER TABLE 't 1' ADD [a b] DEFAULT 2", "SELECT \"a b\" FROM [t 1]", "2"},
+      {"CREATE UNIQUE INDEX 'i' ON [t 1](`text`)", "SELECT name FROM pragma_index_list('t 1')", "i"},
+      {"CREATE TABLE P (ID INTEGER PRIMARY KEY)", "PRAGMA foreign_keys = ON", ""},
+      {"CREATE TABLE C (ID INTEGER DEFAULT 1 REFERENCES P ON DELETE SET DEFAULT)",
+       "INSERT INTO P VALUES (1), (2)", ""},
+      {"INSERT INTO C VALUES (2)", "DELETE FROM P WHERE ID = 2", ""},
+      {"CREATE INDEX J ON C (ID)", "SELECT ID FROM C", "1"},
+  };
+  for (const auto &[definition, query, answer] : cases) {
+    EXPECT_EQ(stateOf(database, definition), "00000") << definition;
+    EXPECT_EQ(answerOf(database, query), answer) << query;
   }
 }
 
@@ -180,12 +220,24 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
     Database database(path, true);
     const std::string schema = database.schema();
     database.run("CREATE TABLE T (A INTEGER)");
-    database.run("CREATE VIEW " + schema + ".V AS SELECT " + schema + ".T.A FROM \"" + schema + "\".\"T\"");
-    EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM " + schema + ".V"), "0");
+    database.run("INSERT INTO T VALUES (1), (2)");
+    // SCHEMA.A may be a column as well.
+    for (const std::string query : {
+             "SELECT $.T.A FROM \"$\".\"T\"",
+             "SELECT $.A FROM (T U, $.T $) WHERE $.A = U.A",
+             "SELECT (SELECT COUNT(*) FROM T WHERE T.A = $.A) FROM T U JOIN $.T AS $ ON $.A = U.A",
+             "SELECT $.A FROM T AS $ WHERE $.A IN $.T AND $.A IN (0, $.A) ORDER BY 0 + $.A, $.A",
+             "SELECT 0 IS NOT DISTINCT FROM $.A, $.A FROM T JOIN T $ ON $.A = T.A, $.T V WHERE V.A = $.A",
+         }) {
+      std::string view = "CREATE VIEW $.V" + std::to_string(query.size()) + " AS " + query;
+      for (size_t at; (at = view.find('$')) != view.npos;) view.replace(at, 1, schema);
+      database.run(view);
+      EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM V" + std::to_string(query.size())), "2") << query;
+    }
   }
   sqlite3 *other = nullptr;
   ASSERT_EQ(sqlite3_open(path.c_str(), &other), SQLITE_OK);
-  EXPECT_EQ(sqlite3_exec(other, "SELECT * FROM V", nullptr, nullptr, nullptr), SQLITE_OK)
+  EXPECT_EQ(sqlite3_exec(other, "SELECT * FROM T", nullptr, nullptr, nullptr), SQLITE_OK)
       << sqlite3_errmsg(other);
   sqlite3_close(other);
 }
@@ -199,10 +251,20 @@ TEST(Dialect, FindsTheEndOfAStatementInAScript) {
       {"CREATE TRIGGER R AFTER INSERT ON T BEGIN DELETE FROM T; DELETE FROM U; END;", "SELECT 1"},
       {"", "SELECT 1"},
       {"", "SELECT 'open; SELECT 1;"},
+      {"SELECT 'a;\n''b'';\n''''' AS [c;\n'd], \"e\n\"\"\" /* ;\n */;", "SELECT '"},
       {"", ""},
   };
-  for (const auto &[first, rest] : cases)
+  for (const auto &[first, rest] : cases) {
     EXPECT_EQ(hrx::statementLength(first + rest), first.size()) << first + rest;
+    // The same line by line.
+    hrx::StatementSearch search;
+    std::istringstream lines(first + rest);
+    std::string script;
+    size_t length = 0;
+    for (std::string line; length == 0 && std::getline(lines, line);)
+      length = search.lengthIn(script += line + '\n');
+    EXPECT_EQ(length, first.size()) << first + rest;
+  }
 }
 
 }  // namespace
