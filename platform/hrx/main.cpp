@@ -72,6 +72,7 @@ int main(int argc, char **argv) {
     for (size_t i = 0; i < scripts.size() && (succeeded || keepGoing); ++i) {
       if (!session.run(scripts[i], {.keepGoing = keepGoing, .scriptName = files[i + 1]})) succeeded = false;
     }
+    session.end();
   } catch (const std::exception &error) {
     return fail(error.what());
   }

@@ -4,6 +4,9 @@
 
 namespace hrx {
 
+// A routine reads a view, which calls another routine, and so on.
+constexpr int deepestRoutine = 16;
+
 RoutineCaller::RoutineCaller(Database &database, std::filesystem::path folder, WarningHandler onWarning)
     : ivDatabase(database), ivFolder(std::move(folder)), ivOnWarning(std::move(onWarning)) {}
 
@@ -15,6 +18,15 @@ std::vector<Value> RoutineCaller::call(const Routine &routine, std::span<const V
 
 void RoutineCaller::run(CallFrame &frame, CallFrame::EntryPoint entryPoint, CallFrame::Step step) {
   const Routine &routine = frame.routine();
+  struct Level {
+    explicit Level(int &levels) : depth(levels) { ++depth; }
+    ~Level() { --depth; }
+    int &depth;
+  } const level(ivDepth);
+  if (ivDepth > deepestRoutine) {
+    throw DatabaseError("54000", routine.name + " runs inside " + std::to_string(deepestRoutine) +
+                                     " other routines: there may be a circle.");
+  }
   int status = 0;
   try {
     Database::Loan loan(ivDatabase);

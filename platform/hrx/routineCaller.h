@@ -36,6 +36,7 @@ private:
   std::filesystem::path ivFolder;
   WarningHandler ivOnWarning;
   std::map<std::string, void *> ivLibraries;  // by file name; they stay loaded until the process ends
+  int ivDepth = 0;                            // of routines inside routines
 };
 
 }  // namespace hrx

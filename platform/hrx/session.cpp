@@ -112,12 +112,18 @@ bool Session::run(std::istream &text, const Manner &manner) {
     } catch (const DatabaseError &error) {
       report(error.sqlState, error.what());
       if (std::string_view(error.sqlState).starts_with(extendersErrors)) nameErrorLog();
+      ivTransaction.forgetWhatHasEnded();
       succeeded = false;
       if (!manner.keepGoing) break;
     }
     ivResults.flush();
   }
   return succeeded;
+}
+
+void Session::end() {
+  if (sqlite3_txn_state(ivDatabase.handle(), nullptr) == SQLITE_TXN_WRITE)
+    report("01000", "The last transaction was not committed: its changes are undone.");
 }
 
 void Session::execute(std::string_view statement) {
@@ -128,6 +134,7 @@ void Session::execute(std::string_view statement) {
     call(tokens);
   } else {
     ivDatabase.run(statement, [this](std::span<const Value> row) { print(row); });
+    ivTransaction.follow(tokens);
   }
 }
 
@@ -136,13 +143,13 @@ void Session::call(TokenReader &tokens) {
   const Routine &routine = procedureNamed(name);
   const std::vector<Value> inputs = inputsOf(routine, arguments);
 
-  const bool inTransaction = !sqlite3_get_autocommit(ivDatabase.handle());
   std::vector<Value> results;
+  ivTransaction.beginCall();
   try {
     results = ivCaller.call(routine, inputs);
-    settleTransaction(inTransaction, "COMMIT");
+    ivTransaction.endCall(true);
   } catch (const DatabaseError &) {
-    settleTransaction(inTransaction, "ROLLBACK");
+    ivTransaction.endCall(false);
     throw;
   }
   if (!results.empty()) print(results);
@@ -175,15 +182,10 @@ std::vector<Value> Session::inputsOf(const Routine &routine, std::span<const std
   std::vector<Value> inputs;
   if (!select.empty()) {
     ivDatabase.run(select, [&](std::span<const Value> row) { inputs.assign(row.begin(), row.end()); });
+    if (inputs.size() != routine.inputCount())
+      throw DatabaseError("42601", "The arguments of " + routine.name + " are no list of values.");
   }
   return inputs;
-}
-
-// A routine may begin a transaction on its caller's connection, or commit the one that it finds there. The
-// user's own transaction goes on; without one, the call ends what the routine began.
-void Session::settleTransaction(bool wasOpen, const char *end) {
-  const bool isOpen = !sqlite3_get_autocommit(ivDatabase.handle());
-  if (isOpen != wasOpen) ivDatabase.run(wasOpen ? "BEGIN" : end);
 }
 
 void Session::print(std::span<const Value> row) {

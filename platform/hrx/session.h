@@ -19,6 +19,7 @@
 #include "routineCaller.h"
 #include "routines.h"
 #include "tokenReader.h"
+#include "transaction.h"
 
 namespace hrx {
 
@@ -36,6 +37,8 @@ public:
   };
   // Runs the statements of a script. True when none failed.
   bool run(std::istream &script, const Manner &manner);
+  // Tells of changes that are lost because no COMMIT has followed them.
+  void end();
 
 private:
   void execute(std::string_view statement);
@@ -45,9 +48,9 @@ private:
   void print(std::span<const Value> row);
   void report(const std::string &sqlState, const std::string &text);
   void nameErrorLog();
-  void settleTransaction(bool wasOpen, const char *end);
 
   Database ivDatabase;
+  Transaction ivTransaction{ivDatabase};
   std::ostream &ivResults;
   std::ostream &ivMessages;
   std::vector<Routine> ivRoutines;

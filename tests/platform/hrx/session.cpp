@@ -32,7 +32,9 @@ TEST(Session, printsEveryKindOfValue) {
 }
 
 TEST(Session, findsStatementsWhereverTheyEnd) {
+  const std::string manyLines(9999, '\n');
   check({{"SELECT 1; SELECT\n 'a;\n--b' -- c;\n; /* ; */ ; SELECT 3", "1\na;\n--b\n3\n"},
+         {"SELECT ';" + manyLines + ";' <> ''; -- the end\nSELECT 2", "1\n2\n"},
          {"\n-- nothing\n", ""}});
 }
 
@@ -65,7 +67,9 @@ TEST(Session, refusesACallThatDoesNotFitTheDeclaration) {
          {"CALL qrv_run('', 3000000000, '');",
           "SQLSTATE 42804: The argument \"commit\" must be between -2147483648 and 2147483647.\n"},
          {"CALL qrv_throw('a') x;", "SQLSTATE 42601: expected the end instead of \"x\"\n"},
-         {"CALL qrv_throw('a'", "SQLSTATE 42601: expected \")\" instead of the end\n"}});
+         {"CALL qrv_throw('a'", "SQLSTATE 42601: expected \")\" instead of the end\n"},
+         {"CALL qrv_throw(CAST('a' AS [(])) WHERE 0 < CAST(1 AS [)]);",
+          "SQLSTATE 42601: expected the end instead of \"WHERE\"\n"}});
 }
 
 TEST(Session, givesAMethodItsArguments) {
@@ -116,6 +120,26 @@ TEST(Session, leavesTheUsersTransactionOpenAfterACall) {
                     end = "; INSERT INTO t VALUES (2); ROLLBACK; SELECT a FROM t;";
   check({{begin + "CALL qrv_run('INSERT INTO t VALUES (1)', 0, '00000')" + end, ""},
          {begin + "CALL qrv_run('INSERT INTO t VALUES (1)', 1, '00000')" + end, "1\n"}});
+}
+
+// A commit ends them all in SQLite.
+TEST(Session, leavesTheUsersSavepointsOpenAfterACall) {
+  const std::string table = "CREATE TABLE t(a); ",
+                    call = "CALL qrv_run('INSERT INTO t VALUES (1)', 1, '00000'); ",
+                    insert = "INSERT INTO t VALUES (2); ", newOne = "BEGIN; ROLLBACK; SELECT a FROM t;";
+  check({{table + "SAVEPOINT s; " + call + insert + "RELEASE s; " + newOne, "1\n2\n"},
+         {table + "SAVEPOINT s; " + call + insert + "ROLLBACK TO s; COMMIT; " + newOne, "1\n"},
+         {table + "BEGIN; SAVEPOINT s; SAVEPOINT u; RELEASE SAVEPOINT u; " + call + insert +
+              "ROLLBACK TRANSACTION TO S; RELEASE s; " + insert + "COMMIT; " + newOne,
+          "1\n2\n"}});
+}
+
+TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
+  check(
+      {{"CREATE TABLE t(a CHECK (a <> 0)); BEGIN; INSERT INTO t VALUES (5);"
+        "CALL qrv_run('INSERT OR ROLLBACK INTO t VALUES (0)', 0, '00000'); COMMIT; SELECT count(*) FROM t;",
+        "SQLSTATE 38999: the call-level interface failed\n"
+        "SQLSTATE 42601: cannot commit - no transaction is active\n0\n"}});
 }
 
 const std::string words =

@@ -1,0 +1,37 @@
+// The transaction that the user has begun, with its savepoints.
+//
+// A routine that writes messages or progress commits each row at once, and with it all that its caller has done. What
+// the user had begun then begins anew, so that the COMMIT, RELEASE or ROLLBACK to come finds it. When a call loses the
+// user's changes instead, as a trigger with RAISE(ROLLBACK) makes it, nothing does: that COMMIT fails.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "database.h"
+#include "tokenReader.h"
+
+namespace hrx {
+
+class Transaction {
+public:
+  explicit Transaction(Database &database) : ivDatabase(database) {}
+
+  // For each statement of the user that has succeeded ...
+  void follow(TokenReader &statement);
+  // ... or failed, with which SQLite may have rolled all back.
+  void forgetWhatHasEnded();
+
+  // Around the call of a procedure. What that began by itself ends with it. Throws DatabaseError when that fails.
+  void beginCall();
+  void endCall(bool succeeded);
+
+private:
+  bool isOpen() const { return !sqlite3_get_autocommit(ivDatabase.handle()); }
+
+  Database &ivDatabase;
+  std::vector<std::string> ivBegun;  // the names of savepoints; an empty one for BEGIN
+  bool ivIsCommitted = false;        // by a call
+};
+
+}  // namespace hrx
