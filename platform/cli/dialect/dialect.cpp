@@ -52,8 +52,9 @@ constexpr std::string_view tableConstraints[] = {"CONSTRAINT", "PRIMARY", "UNIQU
 // What begins a list with commas in a query. Only that of FROM has tables.
 constexpr std::string_view lists[] = {"SELECT", "FROM", "BY",     "WINDOW",
                                       "LIMIT",  "SET",  "VALUES", "RETURNING"};
-// What stands before a single table.
+// What stands before a single table, and behind that of a trigger.
 constexpr std::string_view beforeTable[] = {"JOIN", "INTO", "UPDATE", "IN"};
+constexpr std::string_view behindTriggersTable[] = {"BEGIN", "FOR", "WHEN"};
 
 bool isOneOf(const Token &token, std::span<const std::string_view> words) {
   return std::ranges::any_of(words, [&](std::string_view word) { return token.is(word); });
@@ -357,7 +358,8 @@ private:
   // something with that name: only tables, and columns with their table, have a schema.
   bool isSchema() const {
     return isName(token()) && token(1).is(".") && Token{Token::Word, nameOf(token())}.is(ivSchema) &&
-           (token(3).is(".") || isOneOf(ivTokens[ivAt - 1], beforeTable) || isInFrom(ivAt));
+           (token(3).is(".") || isOneOf(ivTokens[ivAt - 1], beforeTable) || isInFrom(ivAt) ||
+            (follows("ON") && isOneOf(token(3), behindTriggersTable)));
   }
 
   bool isInFrom(size_t at) const {

@@ -234,10 +234,11 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
       database.run(view);
       EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM V" + std::to_string(query.size())), "2") << query;
     }
+    database.run("CREATE TRIGGER R AFTER INSERT ON " + schema + ".T BEGIN DELETE FROM " + schema + ".T; END");
   }
   sqlite3 *other = nullptr;
   ASSERT_EQ(sqlite3_open(path.c_str(), &other), SQLITE_OK);
-  EXPECT_EQ(sqlite3_exec(other, "SELECT * FROM T", nullptr, nullptr, nullptr), SQLITE_OK)
+  EXPECT_EQ(sqlite3_exec(other, "ALTER TABLE T RENAME A TO B", nullptr, nullptr, nullptr), SQLITE_OK)
       << sqlite3_errmsg(other);
   sqlite3_close(other);
 }
