@@ -9,7 +9,6 @@
 
 #include "columntype.h"
 #include "database.h"
-#include "hrxcli.h"
 
 namespace hrx {
 
@@ -89,27 +88,6 @@ std::string sizeOf(std::string_view text) {
   return std::to_string(size << (10 * (unit + 1)));
 }
 
-// The value that a column takes when it is declared with a default but without its value.
-std::string_view defaultOf(const ColumnType &type) {
-  switch (type.sqlType) {
-    case SQL_CHAR:
-    case SQL_VARCHAR:
-    case SQL_LONGVARCHAR:
-    case SQL_CLOB:
-      return "''";
-    case SQL_BLOB:
-      return "x''";
-    case SQL_DATE:
-      return "CURRENT_DATE";
-    case SQL_TIME:
-      return "CURRENT_TIME";
-    case SQL_TIMESTAMP:
-      return "CURRENT_TIMESTAMP";
-    default:
-      return "0";
-  }
-}
-
 // Reads one statement from its first token to its last and writes it anew.
 class Adapter {
 public:
@@ -166,10 +144,7 @@ private:
   void copy() {
     const Token &next = token();
     if (!ivText.empty() && next.text.data() != ivCopied) ivText += ' ';
-    if (next.kind == Token::Word &&
-        (next.text.find_first_of("#@") != std::string_view::npos || next.text[0] == '$')) {
-      ivText += delimited(nameOf(next));  // SQLite knows these as signs of a variable
-    } else if (next.kind == Token::Word && ivIsDefinition && !follows("DEFAULT")) {  // there a word is a text
+    if (next.kind == Token::Word && ivIsDefinition && !follows("DEFAULT")) {  // there a word is a text
       ivText += nameOf(next);
     } else {
       ivText += next.text;
@@ -258,18 +233,8 @@ private:
   void column() {
     copy();
     const std::string declared = takeType();
-    const ColumnType type = columnTypeOf(declared);
     if (!declared.empty()) write(declared);
-    if (isText(type)) write("COLLATE RTRIM");
-    while (!endsColumn()) {
-      if (!follows("SET") && (skips("WITH DEFAULT") || skips("DEFAULT"))) {
-        write("DEFAULT");
-        const bool hasValue = !endsColumn() && (token().is("NULL") || !isOneOf(token(), columnOptions));
-        if (!hasValue) write(defaultOf(type));
-      } else {
-        expressionInParentheses();
-      }
-    }
+    if (isText(columnTypeOf(declared))) write("COLLATE RTRIM");
   }
 
   bool endsColumn() const {

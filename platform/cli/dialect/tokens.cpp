@@ -20,7 +20,7 @@ bool isDigit(char c) {
 // Bytes above 127 belong to letters of the code page.
 bool isLetter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || static_cast<unsigned char>(c) > 127 ||
-         std::string_view("_$#@").find(c) != std::string_view::npos;
+         c == '_' || c == '$';
 }
 
 // The place behind the closing quote. A doubled quote stands for one; there is none between [ and ].

@@ -59,7 +59,7 @@ TEST(Dialect, RunsTheStatementsOfTheExtender) {
       {"COMMENT ON TABLE ", "\"T\" IS 'It''s new'", ""},
       {"CREATE UNIQUE INDEX ", "\"I\" ON \"T\" (\"AGE\" ASC, \"NAME\" DESC)", ""},
       {"ALTER TABLE ", "\"E\" ADD PRIMARY KEY (\"EXCID\", \"PROCNAME\")", ""},
-      {"ALTER TABLE ", "\"E\" ADD COLUMN PARG1 VARCHAR(100) NOT NULL WITH DEFAULT", ""},
+      {"ALTER TABLE ", "\"E\" ADD COLUMN PARG1 VARCHAR(100)", ""},
       {"DROP TABLE ", "\"T\"", ""},
   };
   for (const auto &[before, after, answer] : cases) {
@@ -122,7 +122,6 @@ TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
       {"SELECT \"for fetch only\" FROM (SELECT 1 AS \"for fetch only\") -- 'FOR FETCH ONLY", "1"},
       {"SELECT 1 /* ; \" */ + 1 WHERE 'T' = 'T'FOR FETCH ONLY;  -- the end", "2"},
       {"SELECT 3 <= 2, 1.5e+3, .5, 'a'||'b', x'0A'", "0|1500|0.5|ab|1 bytes"},
-      {"SELECT A# + \"$B\" FROM (SELECT 1 AS a#, 2 AS $b)", "3"},
       {"SELECT [it's;] || `a``\"` FROM (SELECT 'x' AS [it's;], 'y' AS `a``\"`)", "xy"},
       {"SELECT char(\"N\") FROM (SELECT 65 AS N)", "A"},
   };
@@ -195,21 +194,15 @@ TEST(Dialect, KeepsTheMeaningOfDefinitions) {
        "INSERT INTO P VALUES (1), (2)", ""},
       {"INSERT INTO C VALUES (2)", "DELETE FROM P WHERE ID = 2", ""},
       {"CREATE INDEX J ON C (ID)", "SELECT ID FROM C", "1"},
+      {"CREATE TABLE T (A CHAR(19) FOR BIT DATA NOT NULL, B BLOB(1K), \"C\" \"FIN\".\"MONEY\", CHECK (B IN "
+       "(0, 1)))",
+       "SELECT group_concat(type, ' ') FROM pragma_table_info('T')",
+       "CHAR FOR BIT DATA(19) BLOB(1024) FIN.MONEY"},
   };
   for (const auto &[definition, query, answer] : cases) {
     EXPECT_EQ(stateOf(database, definition), "00000") << definition;
     EXPECT_EQ(answerOf(database, query), answer) << query;
   }
-}
-
-TEST(Dialect, GivesADefaultOfTheColumnsTypeWhenNoneIsNamed) {
-  Database database(":memory:", true);
-  database.run(
-      "CREATE TABLE T (ID INTEGER, A INTEGER NOT NULL WITH DEFAULT, B CHAR(3) WITH DEFAULT NOT NULL, N "
-      "INTEGER DEFAULT NULL, C DECIMAL(5, 2) WITH DEFAULT 1.5, D BLOB(1K) NOT NULL DEFAULT, PRIMARY KEY "
-      "(ID), CHECK (A IN (0, 1)))");
-  database.run("INSERT INTO T (ID) VALUES (1)");
-  EXPECT_EQ(answerOf(database, "SELECT A, B || '.', N, C, D FROM T"), "0|.||1.5|0 bytes");
 }
 
 // SQLite refuses a whole file when one of its views names a database that is not there.
