@@ -23,21 +23,31 @@ void Transaction::forgetWhatHasEnded() {
   if (!isOpen()) ivBegun.clear();
 }
 
+// The mark is part of the user's changes, in the memory of the catalog: it is there as long as they are.
 void Transaction::beginCall() {
-  ivIsCommitted = false;
-  const auto note = [](void *isCommitted) {
-    *static_cast<bool *>(isCommitted) = true;
+  if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
+  ivHasCommitted = false;
+  const auto note = [](void *hasCommitted) {
+    *static_cast<bool *>(hasCommitted) = true;
     return 0;
   };
-  sqlite3_commit_hook(ivDatabase.handle(), note, &ivIsCommitted);
+  sqlite3_commit_hook(ivDatabase.handle(), note, &ivHasCommitted);
+}
+
+bool Transaction::isMarked() {
+  bool isMarked = false;
+  ivDatabase.run("PRAGMA SYSCAT.user_version",
+                 [&](std::span<const Value> row) { isMarked = row[0] == Value(ivMark); });
+  return isMarked;
 }
 
 void Transaction::endCall(bool succeeded) {
   sqlite3_commit_hook(ivDatabase.handle(), nullptr, nullptr);
-  if (!ivBegun.empty() && !ivIsCommitted && isOpen()) return;
+  const bool isLost = !ivBegun.empty() && !isMarked();
+  if (!ivBegun.empty() && !isLost && !ivHasCommitted) return;
 
   if (isOpen()) ivDatabase.run(succeeded ? "COMMIT" : "ROLLBACK");
-  if (!ivIsCommitted) ivBegun.clear();
+  if (isLost) ivBegun.clear();
   for (const std::string &savepoint : ivBegun)
     ivDatabase.run(savepoint.empty() ? "BEGIN" : "SAVEPOINT " + savepoint);
 }

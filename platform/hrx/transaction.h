@@ -28,10 +28,12 @@ public:
 
 private:
   bool isOpen() const { return !sqlite3_get_autocommit(ivDatabase.handle()); }
+  bool isMarked();
 
   Database &ivDatabase;
   std::vector<std::string> ivBegun;  // the names of savepoints; an empty one for BEGIN
-  bool ivIsCommitted = false;        // by a call
+  int64_t ivMark = 0;                // of the last call within a transaction
+  bool ivHasCommitted = false;       // the call, or it has tried to
 };
 
 }  // namespace hrx

@@ -135,11 +135,15 @@ TEST(Session, leavesTheUsersSavepointsOpenAfterACall) {
 }
 
 TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
+  const std::string begin =
+                        "CREATE TABLE t(a CHECK (a <> 0)); BEGIN; INSERT INTO t VALUES (5);"
+                        "CALL qrv_run('INSERT OR ROLLBACK INTO t VALUES (0)",
+                    end = ", '00000'); COMMIT; SELECT a FROM t;",
+                    messages =
+                        "SQLSTATE 38999: the call-level interface failed\n"
+                        "SQLSTATE 42601: cannot commit - no transaction is active\n";
   check(
-      {{"CREATE TABLE t(a CHECK (a <> 0)); BEGIN; INSERT INTO t VALUES (5);"
-        "CALL qrv_run('INSERT OR ROLLBACK INTO t VALUES (0)', 0, '00000'); COMMIT; SELECT count(*) FROM t;",
-        "SQLSTATE 38999: the call-level interface failed\n"
-        "SQLSTATE 42601: cannot commit - no transaction is active\n0\n"}});
+      {{begin + "', 0" + end, messages}, {begin + "; INSERT INTO t VALUES (1)', 1" + end, messages + "1\n"}});
 }
 
 const std::string words =

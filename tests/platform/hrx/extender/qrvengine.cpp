@@ -54,17 +54,19 @@ PROCEDURE qrv_throw(char *what, short *nulls, char *, char *, char *, char *, vo
   throw std::runtime_error(what);
 }
 
-// Runs a statement on its caller's connection, as the extender writes its messages and models.
-PROCEDURE qrv_run(char *statement, int32_t *commit, char *wanted, short *, char *sqlState, char *, char *,
+// Runs statements on its caller's connection, as the extender writes its messages and models. A failure ends none but
+// its own statement.
+PROCEDURE qrv_run(char *statements, int32_t *commit, char *wanted, short *, char *sqlState, char *, char *,
                   char *message, void *) {
   SQLHANDLE environment = 0, connection = 0, handle = 0;
-  const bool succeeded =
+  bool succeeded =
       SQLAllocEnv(&environment) == SQL_SUCCESS && SQLAllocConnect(environment, &connection) == SQL_SUCCESS &&
       SQLConnect(connection, nullptr, SQL_NTS, nullptr, SQL_NTS, nullptr, SQL_NTS) == SQL_SUCCESS &&
       SQLSetConnectOption(connection, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF) == SQL_SUCCESS &&
-      SQLAllocStmt(connection, &handle) == SQL_SUCCESS &&
-      SQLExecDirect(handle, statement, SQL_NTS) == SQL_SUCCESS &&
-      (*commit == 0 || SQLTransact(environment, connection, SQL_COMMIT) == SQL_SUCCESS);
+      SQLAllocStmt(connection, &handle) == SQL_SUCCESS;
+  for (const char *statement = std::strtok(statements, ";"); statement; statement = std::strtok(nullptr, ";"))
+    succeeded = SQLExecDirect(handle, statement, SQL_NTS) == SQL_SUCCESS && succeeded;
+  if (*commit != 0) succeeded = SQLTransact(environment, connection, SQL_COMMIT) == SQL_SUCCESS && succeeded;
   SQLFreeStmt(handle, SQL_DROP);
   SQLDisconnect(connection);
   SQLFreeConnect(connection);
