@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "QRVProcedure.h"
+#include "QRVSharedLog.h"
 
 namespace {
 
@@ -22,31 +23,64 @@ QRVProcedure withoutDatabase(const char *entryPoint, const char *callName) {
           .failedStartMessage = qrvCannotStartMessage};
 }
 
-std::vector<char *> currentEntries() {
-  std::vector<char *> entries;
+using Entries = std::vector<char *>;
+
+Entries currentEntries() {
+  Entries entries;
   for (char **entry = std::atomic_ref(environ); entry && *entry; ++entry) entries.push_back(*entry);
   return entries;
 }
 
-// Takes "NAME=value", or a name alone, which removes its variable. Other calls read the environment meanwhile, and
-// getenv takes no lock. So this is no setenv, which frees the list of entries: a changed copy takes the list's place,
-// and every version stays as long as the process.
-void changeEnvironment(const std::string &entry) {
+// The settings among them, a line each.
+std::string listOf(const Entries &entries) {
+  std::string list;
+  for (const std::string_view entry : entries) {
+    if (entry.starts_with(prefix)) list.append(entry).append("\n");
+  }
+  return list;
+}
+
+// A change is "NAME=value", or a name alone, which removes its variable. The name that is given may have a "=" itself.
+
+// False for a log or trace file that nobody may choose from SQL. Any other gets its whole path.
+bool placeLogFile(std::string &change) {
+  constexpr std::string_view files[] = {"QRV_JW_ERRORFILE=", "QRV_JW_TRACEFILE=", "QRV_TRACEFILE="};
+  const auto file =
+      std::ranges::find_if(files, [&](std::string_view start) { return change.starts_with(start); });
+  if (file == std::end(files)) return true;
+  const std::string value = change.substr(file->size());
+  const bool isNoFile = value.empty() || (file == files && value == "NONE");
+  const std::optional<std::string> path = isNoFile ? value : qrvSharedLog(value);
+  if (path) change.replace(file->size(), change.npos, *path);
+  return path.has_value();
+}
+
+// Other calls read the environment meanwhile, and getenv takes no lock. So this is no setenv, which frees the list of
+// entries: a changed copy takes the list's place, and every version stays as long as the process. False when the
+// settings would become too long to be shown.
+bool changeEnvironment(const std::string &change) {
   struct Version {
-    std::string entry;
-    std::vector<char *> entries;
+    std::string change;
+    Entries entries;
   };
   static auto &versions = *new std::forward_list<Version>;
   static std::mutex changing;
   const std::lock_guard lock(changing);
-  auto &[kept, entries] = versions.emplace_front(Version{entry, currentEntries()});
+  std::forward_list<Version> next;
+  auto &[kept, entries] = next.emplace_front(Version{change, currentEntries()});
+  const size_t length = listOf(entries).size();
 
-  const std::string start = entry.substr(0, entry.find('=')) + '=';
+  const std::string start = change.substr(0, change.find('=')) + '=';
+  const bool removes = !change.starts_with(start);
   auto place = std::ranges::find_if(entries, [&](std::string_view each) { return each.starts_with(start); });
+  if (place == entries.end() ? removes : *place == change) return true;
   if (place != entries.end()) place = entries.erase(place);
-  if (entry.starts_with(start)) entries.insert(place, kept.data());
+  if (!removes) entries.insert(place, kept.data());
+  if (listOf(entries).size() > std::max(length, longestList)) return false;
   entries.push_back(nullptr);
   std::atomic_ref(environ).store(entries.data());
+  versions.splice_after(versions.before_begin(), next);
+  return true;
 }
 
 }  // namespace
@@ -58,7 +92,9 @@ extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, cons
     if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
     if (!std::string_view(name).starts_with(prefix)) return manager.exception(QRV_ERROR, QRV_MODELING, 1075);
     const bool removes = nulls[1] < 0 || !value;
-    changeEnvironment(removes ? name : std::string(name) + "=" + value);
+    std::string change = removes ? name : std::string(name) + "=" + value;
+    if (!placeLogFile(change)) return manager.exception(QRV_ERROR, QRV_MODELING, 1077);
+    if (!changeEnvironment(change)) manager.exception(QRV_ERROR, QRV_MODELING, 1078, {longestList});
   });
 }
 
@@ -66,10 +102,7 @@ extern "C" QRV_EXPORT int qrv_spGetenv(char *variables, const short *nulls, QRV_
   const QRVProcedure procedure = withoutDatabase("qrv_spGetenv", "DM_Getenv");
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !variables) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
-    std::string list;
-    for (const std::string_view entry : currentEntries()) {
-      if (entry.starts_with(prefix)) list.append(entry).append("\n");
-    }
+    std::string list = listOf(currentEntries());
     list.resize(std::min(list.size(), longestList));
     std::strcpy(variables, list.c_str());
   });

@@ -1,5 +1,7 @@
 #include "QRVDMError.h"
 
+#include <sys/stat.h>
+
 #include <thread>
 
 #include "QRVTrace.h"
@@ -116,6 +118,21 @@ TEST_F(QRVDMErrorTest, OnlyAnErrorLogThatItMakesIsOpenedToAll) {
     errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
     EXPECT_EQ(fs::status(folder / name).permissions(), permissions) << name;
   }
+}
+
+// As it can be chosen from SQL.
+TEST_F(QRVDMErrorTest, NoLogInTheTemporaryFolderLeadsToAnotherFile) {
+  std::ofstream(folder / "secret").flush();
+  std::filesystem::create_symlink(folder / "secret", folder / "link.log");
+  mkfifo((folder / "pipe.log").c_str(), 0666);
+  for (const char *name : {"link.log", "pipe.log"}) {
+    for (const char *variable : {"QRV_JW_ERRORFILE", "QRV_JW_TRACEFILE"}) {
+      setenv(variable, (folder / name).c_str(), 1);
+      errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+      unsetenv(variable);
+    }
+  }
+  EXPECT_EQ(contentOf(folder / "secret"), "");
 }
 
 TEST_F(QRVDMErrorTest, AnUnknownCodePageIsAnErrorOfTheCall) {

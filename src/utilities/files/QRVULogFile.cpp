@@ -13,6 +13,8 @@
 #include <memory>
 #include <mutex>
 
+#include "QRVSharedLog.h"
+
 namespace {
 
 bool isPlainFile(int descriptor) {
@@ -80,6 +82,7 @@ private:
 
 bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
   close();
+  if (qrvSharedLog(path) == path) origin = WELL_KNOWN;
   int flags = O_WRONLY | O_APPEND | O_CLOEXEC;
   // A pipe that was planted under a well-known name must not hold up the server.
   if (origin == WELL_KNOWN) flags |= O_NOFOLLOW | O_NONBLOCK;

@@ -1,0 +1,15 @@
+// The log files that people may choose from SQL: those right in the temporary directory whose names end in ".log".
+// No other file of the server's account can be made or written that way.
+//
+// Anybody can plant a link or a pipe under such a name. So whoever has chosen it, QRVULogFile takes it for one that is
+// WELL_KNOWN.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "export.h"
+
+// The path of such a file, whose name may come without the directory; nothing for any other file.
+QRV_EXPORT std::optional<std::string> qrvSharedLog(std::string_view name);
