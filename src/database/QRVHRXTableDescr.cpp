@@ -18,6 +18,15 @@ std::string ended(const std::string &list) {
   return list.empty() ? list : list + " ";
 }
 
+// SQL of the caller within a statement. A comment at its end, with "--" or with a "/*" that is never closed, must not
+// swallow what follows.
+std::string enclosed(const QRVString &sql) {
+  std::string text(sql.view());
+  if (text.find("--") != text.npos) text += '\n';
+  if (text.find("/*") != text.npos) text += " /**/";
+  return text;
+}
+
 // Shows a statement in the trace before somebody runs it.
 void traceIssue(const char *kind, const std::string &statement) {
   qrvTraceStep(kind, " statement being issued:");
@@ -120,8 +129,8 @@ const std::string &QRVHRXTableDescr::getSelectStmt(const std::optional<QRVString
                                                    const std::optional<QRVString> &order) {
   if (ivSelectStmt.empty()) {
     std::string text = "SELECT " + selectList() + "FROM " + sqlName() + " ";
-    if (condition) text.append(" WHERE ").append(condition->view());
-    if (order) text.append(" ").append(order->view());
+    if (condition) text.append(" WHERE ").append(enclosed(*condition));
+    if (order) text.append(" ").append(enclosed(*order));
     ivSelectStmt = text + " FOR FETCH ONLY";
   }
   traceIssueAndLength("SELECT", ivSelectStmt);

@@ -210,6 +210,19 @@ TEST_F(DataCursorTest, ReadsTheChosenRowsInTheirOrder) {
   EXPECT_THAT(records(*cursor), ElementsAre("4", "3", "2"));
 }
 
+TEST_F(DataCursorTest, ACommentBehindTheConditionLeavesTheOrder) {
+  fill("T", 4);
+  for (const char *condition : {"N > 1 -- all", "N > 1 /* all", "N > 1 /* all *", "N > 1 -- /* all",
+                                "N > 1 /* all -- */ AND S <> '/*'"}) {
+    const auto cursor = cursorOver("T", {{{"N"}}});
+    cursor->setWhereClause(condition);
+    cursor->setOrderByClause("ORDER BY N DESC -- the newest first");
+    EXPECT_EQ(cursor->getInputSize(), 3);
+    ASSERT_EQ(cursor->open(), 0) << condition;
+    EXPECT_THAT(records(*cursor), ElementsAre("4", "3", "2")) << condition;
+  }
+}
+
 // A server before release 2.1 gives its rows one by one.
 TEST_F(DataCursorTest, LeavesOutRowsWithAFault) {
   database.run("CREATE TABLE T (S VARCHAR(9))");
