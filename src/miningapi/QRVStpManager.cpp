@@ -66,8 +66,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
     return QRV_ERROR;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
-  const int32_t written = task.getModel()->copyHeadedModelIntoDb(
-      *ivDatabase, {model.tableName, model.lobColName, model.lobIdColName, model.lobId});
+  const int32_t written = task.getModel()->copyHeadedModelIntoDb(*ivDatabase, model);
   if (written < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "Could not write the model into the database.");
     reportKernelError();

@@ -162,11 +162,15 @@ short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,
                                                        const QRVModelLocator &locator) {
   const std::optional<QRVLobLocator> row = rowOf(locator);
-  if (!row) return nullptr;
+  return row ? fromDb(database, *row) : nullptr;
+}
+
+std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromDb(QRVHRXDatabaseDescrCS &database,
+                                                       const QRVLobLocator &row) {
   QRVTRACE(QRV_MODELING, QRVTRC_MOST,
-           "Reading from DB, Name=" << row->tableName << " ModelCol=" << row->lobColName
-                                    << " IdCol=" << row->lobIdColName << " Id=" << row->lobId);
-  return fromBytes(QRVDBLobHandler(database).readLOBIntoBuffer(*row), nullptr);
+           "Reading from DB, Name=" << row.tableName << " ModelCol=" << row.lobColName
+                                    << " IdCol=" << row.lobIdColName << " Id=" << row.lobId);
+  return fromBytes(QRVDBLobHandler(database).readLOBIntoBuffer(row), nullptr);
 }
 
 std::unique_ptr<QRVHeadedModel> QRVHeadedModel::fromFile(const QRVString &fileName) {
@@ -241,12 +245,15 @@ short QRVHeadedModel::keep(std::string stored) {
 int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database,
                                               const QRVModelLocator &locator) {
   const std::optional<QRVLobLocator> row = rowOf(locator);
-  if (!row) return cvIncompleteLocator;
-  traceCopy("headed model", *row);
+  return row ? copyHeadedModelIntoDb(database, *row) : cvIncompleteLocator;
+}
+
+int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &row) {
+  traceCopy("headed model", row);
   const bool needsScan = ivTransfer.ivModelType == QRV_NO_RESULT && !ivPMMLScanned;
   if (needsScan && assertBasicInformation().ivRC < 0) return QRV_ERROR;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "optimized case");  // the bytes lie in one block
-  return writeRow(database, *row, ivHeadedModel, getType());
+  return writeRow(database, row, ivHeadedModel, getType());
 }
 
 int32_t QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {

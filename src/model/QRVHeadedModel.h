@@ -2,7 +2,9 @@
 // or a file. It is unpacked when somebody wants to read it, and not before.
 //
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
-//   if (!model || model->copyHeadedModelIntoDb(database, {table, column, idColumn, id}) < 0) return -2;
+//   if (!model || model->copyHeadedModelIntoDb(database, row) < 0) return -2;
+//
+// A row of the database can also be given as the element of a task. That has no place for every id.
 //
 // Whatever fails has been raised as a message.
 #pragma once
@@ -24,6 +26,7 @@ public:
   // The ways in which a model comes to be; null when it fails. What is read may be a stored model or a plain
   // PMML document.
   static std::unique_ptr<QRVHeadedModel> fromResult(const QRVDResult &result);
+  static std::unique_ptr<QRVHeadedModel> fromDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &row);
   static std::unique_ptr<QRVHeadedModel> fromDb(QRVHRXDatabaseDescrCS &database,
                                                 const QRVModelLocator &locator);
   static std::unique_ptr<QRVHeadedModel> fromBuffer(std::string bytes);
@@ -49,6 +52,7 @@ public:
     return static_cast<int32_t>(ivStored.data.data() - ivHeadedModel.data());
   }
   int32_t getPMMLCompressedLength() const { return static_cast<int32_t>(ivStored.data.size()); }
+  int32_t copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVLobLocator &row);
   int32_t copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, const QRVModelLocator &locator);
   int32_t copyHeadedModelIntoFile(const QRVString &fileName);  // counts the headers and the data only
 

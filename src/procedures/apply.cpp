@@ -33,11 +33,11 @@ public:
   }
 
   // False when it fails, which has been raised.
-  bool open(const QRVModelLocator &locator) {
+  bool open(const QRVLobLocator &row) {
     if (ivStatus < 0) return false;
     QRVHRXDatabaseDescrCS database(QRVHRXDatabaseDescrCS::ofCaller);
     const QRVDatabaseUse use(database);
-    const std::unique_ptr<QRVHeadedModel> model = use ? QRVHeadedModel::fromDb(database, locator) : nullptr;
+    const std::unique_ptr<QRVHeadedModel> model = use ? QRVHeadedModel::fromDb(database, row) : nullptr;
     const std::optional<std::string_view> pmml = model ? model->getPMMLUTF16BEInBuffer() : std::nullopt;
     const QRVLangContext context = {.converter = ivError.getConverter(), .isUTF16BE = true};
     return pmml && qrvTreeClassApply_openL({*pmml}, &context, &ivPad) >= 0;

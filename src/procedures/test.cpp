@@ -44,8 +44,7 @@ void testInputModel(QRVStpManager &manager, const QRVString &document, const QRV
            (isFromRow ? "The new clas test task object was created successfully."
                       : "The new task object was created successfully."));
 
-  const QRVLobLocator tree = arguments.row(QRVParameterGroup::INPUT_MODEL_ROW);
-  task.setInputModel(tree.tableName, tree.lobColName, tree.lobIdColName, tree.lobId);  // fails only to parse
+  task.setInputModel(arguments.row(QRVParameterGroup::INPUT_MODEL_ROW));
   manager.run(task, arguments.row(QRVParameterGroup::RESULT_ROW));
 }
 

@@ -26,10 +26,23 @@ CALL qrv_sptestClasModelTC('DOCUMENTS', 'TASK', 'ID', 'first ten', zeroblob(19),
 CALL qrv_sptestClasModelT('DOCUMENTS', 'TASK', 'ID', 'all', 'RESULTS', 'RESULT', 'ID', 'row');
 CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'plain', 'RESULTS', 'RESULT', 'ID', 'data');
 CALL qrv_sptestClasInputModelT('DOCUMENTS', 'DATA', 'ID', 'first ten', 'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'RESULT', 'ID', 'data in a row');
+CALL qrv_sptestClasModel((SELECT substr(TASK, 1, instr(TASK, '<LogicalDataSpec>') - 1) || substr(TASK, instr(TASK, '</LogicalDataSpec>') + 18)
+  FROM DOCUMENTS WHERE ID = 'all'), NULL, 'RESULTS', 'RESULT', 'ID', 'no fields');
 CREATE VIEW TEXTS AS SELECT ID, P, instr(P, '<X-ConfusionMatrix>') START, instr(P, '</X-ConfusionMatrix>') STOP
   FROM (SELECT ID, replace(replace(pmml(RESULT), char(10), ''), '  ', '') P FROM RESULTS);
 SELECT ID, instr(P, 'modelName="' || ID || '"') > 0, instr(P, 'x-type="validation"') > 0,
   replace(substr(P, START, STOP - START), ' type="int" n="2"', '') FROM TEXTS;
+
+-- Ids reach the tables as they are, with what XML would change and with bytes that the code page lacks.
+INSERT INTO FILES SELECT 'a&amp;b', MODEL FROM FILES WHERE ID = 'plain';
+INSERT INTO FILES SELECT 'a&b', MODEL FROM FILES WHERE ID = 'text';
+SELECT PREDICTED FROM qrvTreeClassApply('FILES', 'MODEL', 'ID', 'a&amp;b', qrv_record('X', 25, 'G', 'a'));
+CREATE TABLE OTHERS (ID VARCHAR(20), RESULT DM_CLASTESTRESULT);
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'a&amp;b', 'OTHERS', 'RESULT', 'ID', 'x&lt;y');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'a&amp;b', 'OTHERS', 'RESULT', 'ID', CAST(x'61E4' AS TEXT));
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'a&amp;b', 'OTHERS', 'RESULT', 'ID', CAST(x'61E5' AS TEXT));
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALL_ROWS), 'FILES', 'MODEL', 'ID', 'c&amp;d', 'OTHERS', 'RESULT', 'ID', 'x');
+SELECT hex(ID) FROM OTHERS;
 
 -- What fails leaves the older result.
 CREATE TABLE BEFORE AS SELECT * FROM RESULTS;

@@ -35,7 +35,8 @@ short QRVDMClasTestTask::completeParse() {
   }
   traceTables();
   useTables();
-  return task().logicalDataSpec.contains() ? 0 : genLogDataSpec();
+  if (task().logicalDataSpec.contains()) return 0;
+  return genLogDataSpec() >= 0 && writeText() ? 0 : QRV_ERROR;  // the engine reads the text
 }
 
 short QRVDMClasTestTask::genLogDataSpec() {

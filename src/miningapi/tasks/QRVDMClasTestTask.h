@@ -18,6 +18,8 @@ public:
                         const Text &idColumn, const Text &modelId);
   short setInputModel(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
                       const QRVString &id);
+  // For a run of this object, where it comes before that of the text: a text has no place for every id.
+  void setInputModel(const QRVLobLocator &row) { ivInputModel = row; }
   // Puts a field for each column of the test data in the place of all fields.
   short genLogDataSpec();
   // Refuses a task that is incomplete.
@@ -43,4 +45,6 @@ private:
   const QRVModelLocator &locator() const { return getDocument().clasTestTask.get(0).modelLocator.get(); }
   const QRVXMLChild<QRVTaskControl> &taskControl() const override { return task().taskControl; }
   QRVTaskControl &openTaskControl() override { return openTask().taskControl.open(); }
+
+  std::optional<QRVLobLocator> ivInputModel;
 };

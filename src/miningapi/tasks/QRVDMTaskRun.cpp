@@ -80,11 +80,16 @@ short QRVDMClasTask::buildModel() {
 }
 
 short QRVDMClasTestTask::buildModel() {
-  if (!task().modelLocator.contains()) return failed("could not found an input model...", refuse(1263));
+  if (!ivInputModel && !task().modelLocator.contains())
+    return failed("could not found an input model...", refuse(1263));
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the task names an input model...");
-  const std::unique_ptr<QRVHeadedModel> input = QRVHeadedModel::fromDb(*ivDatabase, locator());
+  const std::unique_ptr<QRVHeadedModel> input = ivInputModel
+                                                    ? QRVHeadedModel::fromDb(*ivDatabase, *ivInputModel)
+                                                    : QRVHeadedModel::fromDb(*ivDatabase, locator());
   if (!input) {
-    const short rc = refuse(1800, {getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
+    const auto [table, column, idColumn, id] = ivInputModel.value_or(
+        QRVLobLocator{getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
+    const short rc = refuse(1800, {table, column, idColumn, id});
     return failed("could not create an Headedmodel from given input model...", rc);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");
