@@ -34,6 +34,7 @@ public:
 
   // Null when the constructor did not come so far.
   QRVHRXTableDescr *getTableDescr() { return ivTable ? &*ivTable : nullptr; }
+  const QRVHRXTableDescr *getTableDescr() const { return ivTable ? &*ivTable : nullptr; }
   const QRVString &getSchema() const { return ivTable->schema(); }
   const QRVString &getTable() const { return ivTable->table(); }
   QRVString getLocator() const override;

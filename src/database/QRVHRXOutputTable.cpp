@@ -5,17 +5,26 @@
 //   in the same database      the manager looks them up                        those that its columns allow
 //   in another database       read there, else the key of the replaced table   all, if it has none yet
 //   or on none                those of the replaced table                      its own list, likewise
+#include <strings.h>
+
 #include <algorithm>
 
-#include "QRVDataInput.h"
 #include "QRVDatabaseTrace.h"
-#include "QRVHRXTableDescr.h"
+#include "QRVHRXDataCursorCS.h"
 #include "QRVPOperation.h"
 
 namespace {
 
 QRV_PARTITION_OPTION byKeyIf(bool hasKey) {
   return hasKey ? QRV_PARTITION_BY_KEY : QRV_PARTITION_NONE;
+}
+
+// Where the records come from, below all filters; null when that is no table.
+const QRVHRXTableDescr *tableOf(const QRVDataInput &input) {
+  const QRVDataInput *source = &input;
+  while (const QRVDataInput *lower = source->getLowerLevelInput()) source = lower;
+  const auto *cursor = dynamic_cast<const QRVHRXDataCursorCS *>(source);
+  return cursor ? cursor->getTableDescr() : nullptr;
 }
 
 }  // namespace
@@ -31,6 +40,8 @@ bool QRVHRXTableDescr::createTablePDb(QRVHRXTableDescr &basedOn) {
 
 bool QRVHRXTableDescr::createTablePDb(const QRVDataInput &input) {
   QRVPTableInfo table = beginCreation();
+  const QRVHRXTableDescr *source = tableOf(input);
+  if (source && checkKeepsSource(*source) < 0) return endCreation(table, QRV_ERROR);
   Names fields;
   for (const QRVField *field : input.getFields()) fields.push_back(field->getName());
   const QRV_PARTITION_OPTION partitioning = byKeyIf(exists() && outPartKeyInInputTable(fields));
@@ -62,6 +73,17 @@ bool QRVHRXTableDescr::exists() {
   return manager().queryTable(rc, ivTable, ivSchema, false);
 }
 
+// The rows that the new table is for would be dropped. The manager sees to that only where it is told of both tables.
+short QRVHRXTableDescr::checkKeepsSource(const QRVHRXTableDescr &source) {
+  const bool isSameDatabase =
+      strcasecmp(ivDatabase.dbName().c_str(), source.ivDatabase.dbName().c_str()) == 0;
+  if (!isSameDatabase || sqlName() != source.sqlName()) return 0;
+  bool exists = false;
+  if (!getTableInfo(exists)) return QRV_ERROR;
+  const bool isKept = !exists || (ivAppend && tableType() == 'T');
+  return isKept ? short{0} : qrvpError(4771, {sqlName(), QRVString(tableType())});
+}
+
 short QRVHRXTableDescr::defineColumns(QRVPDbManager::Columns &definitions) {
   for (const QRVHRXColumnDescr &column : ivColumns)
     if (manager().asColumnInfo(definitions.emplace_back(), column) < 0) return QRV_ERROR;
@@ -77,7 +99,7 @@ short QRVHRXTableDescr::createLikeNeighbour(QRVPTableInfo &table, const QRVHRXTa
 
 short QRVHRXTableDescr::createLikeForeign(QRVPTableInfo &table, QRVHRXTableDescr &basedOn) {
   QRVPDbManager::Columns columns;
-  if (defineColumns(columns) < 0) return QRV_ERROR;
+  if (defineColumns(columns) < 0 || checkKeepsSource(basedOn) < 0) return QRV_ERROR;
 
   short rc = 0;
   QRVPDbManager &foreign = basedOn.manager();

@@ -81,7 +81,10 @@ public:
 
   // Creates the table with the columns of this description, and commits. It is placed and partitioned like the
   // table that it is based on, which may lie in another database; or, for the records of any input, like the table
-  // that it replaces.
+  // that it replaces. It never replaces the one that it is based on, or that the records come from: so much is seen
+  // when both are on the caller's connection, or their connections name one database.
+  // On releases 5.2 and 6 the answer may be false although the new table is there and committed: when the server
+  // does not take the ACTIVATE NOT LOGGED INITIALLY that follows.
   bool createTablePDb(QRVHRXTableDescr &basedOn);
   bool createTablePDb(const QRVDataInput &input);
   // Gives the table the indexes of the other one, or with null those of addIndex. They are committed only when
@@ -100,6 +103,7 @@ private:
   QRV_OutputOption outputOption() const { return ivAppend ? QRV_APPEND_TO_TABLE : QRV_REPLACE_TABLE; }
   bool commits() { return !manager().dialect().avoidCommits; }
   bool exists();
+  short checkKeepsSource(const QRVHRXTableDescr &source);
   QRVPTableInfo beginCreation();
   bool endCreation(const QRVPTableInfo &table, short rc);
   short defineColumns(QRVPDbManager::Columns &definitions);

@@ -85,6 +85,30 @@ TEST_F(OutputTableTest, AReplacementThatFailsLeavesTheRows) {
   }
 }
 
+TEST_F(OutputTableTest, NeverReplacesTheTableThatItsRecordsComeFrom) {
+  run({"INSERT INTO MINE.SALES VALUES (1, 'kept', 2)"});
+  connectTo(serial2Server);
+  QRVHRXDataCursorCS input(rc, "", caller, "MINE", "SALES");
+  QRVInputFilter filtered(input);
+  QRVHRXTableDescr output = describe("SALES", {{"ID"}});
+  for (const QRVDataInput *records : std::initializer_list<const QRVDataInput *>{&input, &filtered}) {
+    EXPECT_FALSE(output.createTablePDb(*records));
+    EXPECT_THAT(message(), StartsWith("E 4771"));
+  }
+  output.setAppend(true);
+  EXPECT_TRUE(output.createTablePDb(input));
+  EXPECT_THAT(select("SELECT NAME FROM MINE.SALES"), ElementsAre("kept"));
+
+  // Names of databases have no case.
+  std::filesystem::create_symlink(folder / "other.db", folder / "OTHER.db");
+  QRVHRXDatabaseDescrCS alias{QRVString(folder / "OTHER.db")};
+  const QRVDatabaseUse connected(other), connectedToAlias(alias);
+  ASSERT_TRUE(other.executeStmt("CREATE TABLE T (ID INTEGER)") && other.commit(true));
+  QRVHRXTableDescr same = describe(alias, "", "T", {{"ID"}});
+  EXPECT_FALSE(describe(other, "", "T", {{"ID"}}).createTablePDb(same));
+  EXPECT_THAT(message(), StartsWith("E 4771"));
+}
+
 TEST_F(OutputTableTest, TakesKeyAndIndexesFromATableInAnotherDatabase) {
   partitionBy("NAME = 'ID'");
   const QRVDatabaseUse connected(other);

@@ -37,7 +37,8 @@ struct QRVPColumnInfo {
   int32_t scale = 0;                        // likewise
   bool isNullable = false;
   bool isNumeric = false;
-  QRVString definition;  // as CREATE TABLE takes it: "AGE" INTEGER NOT NULL
+  QRVString definition;    // as CREATE TABLE takes it: "AGE" INTEGER NOT NULL
+  bool lacksType = false;  // the dialect has no name for it, so that the definition is none
 };
 
 // A part of a table space or of an index.

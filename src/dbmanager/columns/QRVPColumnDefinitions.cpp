@@ -46,9 +46,11 @@ int32_t digitsOf(QRVP_SQL_DATA_TYPE type, int32_t bytes) {
   }
 }
 
-QRVString definitionOf(const QRVPColumnInfo &column, const char *typeName, bool isBitData) {
+// Of a column that has all but this.
+void define(QRVPColumnInfo &column, std::string_view typeName, bool isBitData) {
   QRVString text = asSQLIdentifier(column.name) + " ";
   if (column.udtName.isEmpty()) {
+    column.lacksType = typeName.empty();
     const QRVString length = QRVString::fromInt(column.length);
     text += typeName;
     if (declaredWithLength.contains(column.dataType)) text.append("(" + length + ")");
@@ -58,7 +60,7 @@ QRVString definitionOf(const QRVPColumnInfo &column, const char *typeName, bool 
   } else {
     text.append(asSQLIdentifier(column.udtSchema, column.udtName));
   }
-  return column.isNullable ? text : text + " NOT NULL";
+  column.definition = column.isNullable ? text : text + " NOT NULL";
 }
 
 QRVString stripped(QRVString text) {
@@ -85,7 +87,7 @@ QRVPColumnInfo QRVPDbManager::processSQLColumnInfo(const QRVPDeclaredColumn &dec
   column.isNumeric = type == QRVP_DECIMAL || digits != none;
   // A server without REAL has the wider type.
   const char *typeName = ivDialect.dataType(ivDialect.hasType(column.dataType) ? column.dataType : type);
-  column.definition = definitionOf(column, typeName, declared.isBitData);
+  define(column, typeName, declared.isBitData);
   return column;
 }
 
@@ -113,7 +115,7 @@ QRVPColumnInfo QRVPDbManager::processSQLColumnInfoFromCLI(const QRVPResultColumn
   column.scale = type == QRVP_DECIMAL ? described.scale : none;
   column.isNullable = described.nullability == SQL_NULLABLE;
   column.isNumeric = qrvpNumbers.contains(type) && type != QRVP_FLOAT && type != QRVP_NUMERIC;
-  column.definition = definitionOf(column, ivDialect.dataType(type), isBitData);
+  define(column, ivDialect.dataType(type), isBitData);
   return column;
 }
 

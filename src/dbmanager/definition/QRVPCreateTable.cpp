@@ -56,13 +56,9 @@ QRVString tracedKey(const QRVPIndexInfo &key) {
 
 // ---- The creation -----------------------------------------------------------------------------------------
 
-// A catalog or a result may have a type that the dialect has no name for. Then the name of the column is
-// followed by nothing, or right by the length or NOT NULL.
-bool lacksType(const QRVPColumnInfo &column) {
-  const QRVString name = asSQLIdentifier(column.name) + " ";
-  if (!column.definition.view().starts_with(name.view())) return false;
-  const std::string_view rest = column.definition.view().substr(name.view().size());
-  return rest.empty() || rest.starts_with('(') || rest == " NOT NULL";
+bool hasOneTwice(QRVPDbManager::Names names) {
+  std::ranges::sort(names);
+  return std::ranges::adjacent_find(names) != names.end();
 }
 
 bool isSameObject(const QRVPTableInfo &one, const QRVPTableInfo &other) {
@@ -193,7 +189,7 @@ short Creation::chooseKey() {
 
 short Creation::buildStatement(QRVString &statement) {
   if (ivColumns.empty()) return qrvpError(4770, {ivTable.schema, ivTable.name});
-  if (std::ranges::any_of(ivColumns, lacksType))
+  if (std::ranges::any_of(ivColumns, &QRVPColumnInfo::lacksType))
     return qrvpError(4799, creating.because("The column's data type cannot be determined."));
   statement = "CREATE TABLE " + ivOutput.qualifiedName + " (" +
               qrvpList(ivColumns, &QRVPColumnInfo::definition) + ")";
@@ -201,11 +197,14 @@ short Creation::buildStatement(QRVString &statement) {
 }
 
 short Creation::dropExisting() {
-  // Where there is no way back, it must be known now that the partitioning index can be worded.
-  QRVString clauses;
-  if (ivDialect.requiresCommitAfterDrop && wantsKey() &&
-      ivManager.addCreateIndexInfo(ivTable, ivKey, clauses) < 0)
-    return QRV_ERROR;
+  // Where there is no way back, it must be known now that the server can take the columns, and that the partitioning
+  // index can be worded.
+  if (ivDialect.requiresCommitAfterDrop) {
+    if (hasOneTwice(ivColumnNames))
+      return qrvpError(4799, creating.because("Two columns have the same name."));
+    QRVString clauses;
+    if (wantsKey() && ivManager.addCreateIndexInfo(ivTable, ivKey, clauses) < 0) return QRV_ERROR;
+  }
   return ivManager.internalDropTableView(ivTable, ivKeySource, ivOutput.existing, ivSpace);
 }
 

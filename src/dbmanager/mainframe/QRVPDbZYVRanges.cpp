@@ -198,14 +198,15 @@ short QRVPDbZYV::rangeOfReader(const QRVPOperation &operation, const QRVPTableIn
     range = " (0 = 1) ";
     return 0;
   }
-  const QRVString lowLimitKey = limitKeyOf(key, first - 1);
   // The last partition takes all that is left, whatever its limit key says.
-  const QRVString highLimitKey = last == key.numberOfPartitions ? "" : limitKeyOf(key, last);
+  const bool isFirst = first == 1, isLast = last == key.numberOfPartitions;
+  const QRVString lowLimitKey = isFirst ? "" : limitKeyOf(key, first - 1);
+  const QRVString highLimitKey = isLast ? "" : limitKeyOf(key, last);
   QRVString low, high;
   if (prepareWhereClause(table, key, lowLimitKey, highLimitKey, low, high) < 0) return QRV_ERROR;
   // Without its bound the reader would get the rows of the others too.
-  if (low.isEmpty() != lowLimitKey.isEmpty() || high.isEmpty() != highLimitKey.isEmpty())
-    return qrvpError(4799, operation.because("A limit key cannot be taken apart."));
+  if (low.isEmpty() != isFirst || high.isEmpty() != isLast)
+    return qrvpError(4799, operation.because("A limit key is missing or cannot be taken apart."));
   if (!low.isEmpty() && !high.isEmpty()) {
     range = " ((" + low + ") AND (" + high + " )) ";
   } else if (!low.isEmpty() || !high.isEmpty()) {

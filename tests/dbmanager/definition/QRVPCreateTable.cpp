@@ -132,9 +132,16 @@ TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
   EXPECT_THAT(select("SELECT ID FROM MINE.OUT1"), IsEmpty());
 }
 
-TEST_F(PCreateTableTest, AColumnOfATypeThatTheServerLacksIsRefusedBeforeTheDrop) {
+TEST_F(PCreateTableTest, ColumnsThatTheServerCannotTakeAreRefusedBeforeTheDrop) {
   use(mainframe);  // which commits a DROP at once
   prepareOutput('T');
+  const QRVPDbManager::Columns good = columns;
+  columns.push_back(columns.front());
+  EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), -2);
+  EXPECT_THAT(message(), EndsWith("Two columns have the same name."));
+  EXPECT_THAT(statements(), ElementsAre("ROLLBACK"));
+  columns = good;
+
   const QRVPColumnInfo withoutType[] = {
       manager->processSQLColumnInfo({"C", "DATALINK", 1, 0, true}),
       manager->processSQLColumnInfo({"C", "DATALINK", 1, 0, false}),

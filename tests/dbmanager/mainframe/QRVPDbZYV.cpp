@@ -329,11 +329,17 @@ TEST_F(PDbZYVTest, WordsTheRangeOfAReader) {
   run({"UPDATE SYSVYK.SYSCOLUMNS SET COLTYPE = 'BIGINT' WHERE NAME = 'A'"});
   for (const int32_t reader : {0, 1}) {
     EXPECT_EQ(clauseOf(2, reader), " WHERE ");
-    EXPECT_THAT(message(), EndsWith("A limit key cannot be taken apart."));
+    EXPECT_THAT(message(), EndsWith("A limit key is missing or cannot be taken apart."));
   }
   EXPECT_EQ(clauseOf(2, 2), " WHERE ");
   EXPECT_THAT(message(), EndsWith("There is no such reader."));
 
+  partition({{"K", "A"}}, {"10", "", "30"});
+  EXPECT_EQ(clauseOf(3, 0), R"( WHERE  ("K"<=10 ) )");
+  for (const int32_t reader : {1, 2}) {
+    EXPECT_EQ(clauseOf(3, reader), " WHERE ");
+    EXPECT_EQ(rc, -2);
+  }
   partition({{"GONE", "A"}}, {"1", "2"});
   EXPECT_EQ(clauseOf(2, 0), " WHERE ");
   EXPECT_THAT(message(), StartsWith("E 4773"));
