@@ -25,7 +25,8 @@ namespace {
 constexpr QRVPTypeSet continuousKeyTypes = {QRVP_DECIMAL,   QRVP_DOUBLE,  QRVP_FLOAT, QRVP_LVARCHAR,
                                             QRVP_LVARGRAPH, QRVP_NUMERIC, QRVP_REAL};
 
-// A count and so many lines, each of which gets a blank at its end. Without lines there is no text.
+// A count and so many lines, each of which gets a blank at its end, or keeps its line end for a comment. Without lines
+// there is no text.
 bool readLines(QRVBuffer &in, std::optional<QRVString> &text) {
   const std::optional<long> count = in.readInteger();
   if (!count) return false;
@@ -33,7 +34,8 @@ bool readLines(QRVBuffer &in, std::optional<QRVString> &text) {
   for (long i = 0; i < *count; ++i) {
     const std::optional<QRVString> line = in.getLine();
     if (!line) return false;
-    lines.append(*line).append(" ");
+    const bool hasComment = line->view().find("--") != std::string_view::npos;
+    lines.append(*line).append(hasComment ? "\n" : " ");
   }
   if (*count > 0) text = lines;
   return true;

@@ -36,7 +36,7 @@ TEST_F(CursorTextTest, ReadsTheListedColumnsOfTheChosenRows) {
       cont multiple nb-buckets 5
       THE KIND
       cat single
-      whereClause 2 AMOUNT = 1
+      whereClause 2 AMOUNT = 1  -- and
 
       OR "THE KIND" = 'b'
       orderClause 1
