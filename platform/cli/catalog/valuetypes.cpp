@@ -22,10 +22,23 @@ std::string_view declarationOf(int valueType) {
   }
 }
 
+namespace {
+
+// Changes when a table or view is made, altered or dropped, also before the commit.
+int schemaVersion(sqlite3 *database, const std::string &schema) {
+  const CompiledStatement version =
+      compile(database, ("PRAGMA " + delimited(schema) + ".schema_version").c_str());
+  return sqlite3_step(version.get()) == SQLITE_ROW ? sqlite3_column_int(version.get(), 0) : 0;
+}
+
+}  // namespace
+
 std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                                     const std::string &column) {
-  std::pair<unsigned, int64_t> version(0, sqlite3_total_changes64(database));
-  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.first);
+  Version version{0, sqlite3_total_changes64(database),
+                  // A temporary view reads those of the file.
+                  schemaVersion(database, "main") + schemaVersion(database, schema)};
+  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.commits);
   std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
   if (query != ivQuery || version != ivVersion) {
     ivQuery = std::move(query);

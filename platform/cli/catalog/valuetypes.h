@@ -7,7 +7,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <utility>
 
 namespace hrx {
 
@@ -26,7 +25,12 @@ private:
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
   // kept until data changes.
   std::string ivQuery;
-  std::pair<unsigned, int64_t> ivVersion;  // commits to the file, changes by this connection
+  struct Version {
+    unsigned commits;  // to the file
+    int64_t changes;   // by this connection
+    int schema;
+    bool operator==(const Version &) const = default;
+  } ivVersion{};
   std::map<std::string, int> ivTypes;  // column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB
 };
 

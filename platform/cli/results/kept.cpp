@@ -80,8 +80,8 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
         add(effects->writes, schema, first);
         if (std::string_view(first).starts_with("sqlite_")) effects->changesAll = true;
         break;
-      case SQLITE_PRAGMA:  // the catalog reads the schema with those of tables and indexes
-        if (!std::string_view(first).starts_with("table_") &&
+      case SQLITE_PRAGMA:  // the catalog reads the schema with those of tables and indexes, and its version
+        if (second && !std::string_view(first).starts_with("table_") &&
             !std::string_view(first).starts_with("index_")) {
           effects->changesAll = true;
         }

@@ -127,6 +127,12 @@ TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
   run("BEGIN");
   run("CREATE TABLE NEW (A REAL)");
   EXPECT_EQ(typesOf("NEW"), "A|REAL");
+  run("CREATE VIEW V AS SELECT 1 AS X");
+  run("CREATE TEMP VIEW W AS SELECT X FROM V");
+  EXPECT_EQ(typesOf("W"), "X|BIGINT");
+  run("DROP VIEW V");
+  run("CREATE VIEW V AS SELECT 'a' AS X");
+  EXPECT_EQ(typesOf("W"), "X|VARCHAR");
   run("ROLLBACK");
   EXPECT_EQ(typesOf("NEW"), "");
 }
@@ -140,6 +146,7 @@ TEST_F(Catalog, ListsTheOtherTablesWhenAViewHasLostItsOwn) {
 
 // Results of the user's tables are kept until something changes.
 TEST_F(Catalog, IsReadWithoutASignOfChange) {
+  run("CREATE VIEW V AS SELECT 1 AS X");
   hrx::Prepared query(database, "SELECT * FROM SYSVYK.SYSCOLUMNS");
   while (query.step()) continue;
   EXPECT_FALSE(query.effects().changesAll);
