@@ -40,16 +40,18 @@ std::string listOf(const Entries &entries) {
   return list;
 }
 
-// A change is "NAME=value", or a name alone, which removes its variable. The name that is given may have a "=" itself.
+// Both take a change as "NAME=value", or as a name alone, which removes its variable. The first "=" may also have come
+// with the name.
 
 // False for a log or trace file that nobody may choose from SQL. Any other gets its whole path.
 bool placeLogFile(std::string &change) {
-  constexpr std::string_view files[] = {"QRV_JW_ERRORFILE=", "QRV_JW_TRACEFILE=", "QRV_TRACEFILE="};
+  constexpr std::string_view errorLog = "QRV_JW_ERRORFILE=";
+  constexpr std::string_view files[] = {errorLog, "QRV_JW_TRACEFILE=", "QRV_TRACEFILE="};
   const auto file =
       std::ranges::find_if(files, [&](std::string_view start) { return change.starts_with(start); });
   if (file == std::end(files)) return true;
   const std::string value = change.substr(file->size());
-  const bool isNoFile = value.empty() || (file == files && value == "NONE");
+  const bool isNoFile = value.empty() || (*file == errorLog && value == "NONE");
   const std::optional<std::string> path = isNoFile ? value : qrvSharedLog(value);
   if (path) change.replace(file->size(), change.npos, *path);
   return path.has_value();
