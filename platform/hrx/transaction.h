@@ -2,7 +2,7 @@
 //
 // A routine that writes messages or progress commits each row at once, and with it all that its caller has done. What
 // the user had begun then begins anew, so that the COMMIT, RELEASE or ROLLBACK to come finds it. When a call loses the
-// user's changes instead, as a trigger with RAISE(ROLLBACK) makes it, nothing does: that COMMIT fails.
+// user's changes instead, as on a full disk, nothing begins anew, and that COMMIT fails.
 #pragma once
 
 #include <string>
