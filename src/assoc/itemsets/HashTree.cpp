@@ -69,7 +69,10 @@ void HashTree::insert(NodeId id, Entry entry) {
     if (ivNodes[id].isLeaf()) split(id);
     ++ivNodes[id].count;
     const size_t slot = ivNodes[id].slotOf(items[depth]);
-    if (ivSlots[slot] == NoChild) ivSlots[slot] = newLeaf(depth + 1);
+    if (ivSlots[slot] == NoChild) {
+      ivSlots[slot] = newLeaf(depth + 1);
+      ++ivNodes[id].nchildren;
+    }
     id = ivSlots[slot];
   }
   HtNode &node = ivNodes[id];
@@ -204,6 +207,7 @@ std::unique_ptr<String> HashTree::detach(const String *stored) {
   if (id != Root && node.isLeaf() && node.list.empty()) {
     discard(id);
     ivSlots[slot] = NoChild;
+    --ivNodes[parent].nchildren;
     if (ivNodes[parent].count < ivMaxlist) compact(parent);
   }
   return itemset;
@@ -225,7 +229,7 @@ void HashTree::compact(NodeId id) {
     discard(childId);
   }
   ivMemUsed += SlotBytes * ivMaxlist - SlotBytes * node.nslots;
-  node.nslots = 0;
+  node.nslots = node.nchildren = 0;
   node.hasEntryArray = true;
 }
 

@@ -95,8 +95,7 @@ private:
     int32_t nEndHere = 0;
     int32_t count = 0;  // the entries of a leaf, or all itemsets below an interior node
     int32_t depth = 0;
-    uint32_t visit = 0;  // the last walk that came here
-    uint32_t firstSlot = 0, nslots = 0;
+    uint32_t firstSlot = 0, nslots = 0, nchildren = 0;
     bool hasEntryArray = false;  // it is charged for maxlist entries
 
     bool isLeaf() const { return nslots == 0; }
@@ -136,6 +135,7 @@ private:
   int64_t ivMemUsed = 0;
 
   uint32_t ivVisitStamp = UINT32_MAX;  // of the last walk; the first one wraps it, as every 2^32nd does
+  std::vector<uint32_t> ivVisits;      // by node: the last walk that came there
   int64_t ivComparisons = 0;
   std::vector<Step> ivSteps;
   std::vector<std::span<const Entry>> ivReached;

@@ -5,7 +5,8 @@
 // Whether there is a child, and whether an itemset is contained, is as good as random, and a processor pays
 // dearly for such branches. Therefore the walk goes level by level and has none of them: it always writes
 // the next step or the next suspect down, and keeps it by adding 0 or 1 to the length of the list. These
-// lists also tell which memory is needed next, in time to have it fetched.
+// lists also tell which memory is needed next, in time to have it fetched. However long a transaction is, a
+// node or an itemset comes into each list once: the size of the tree, which has its budget, bounds them all.
 #include "Customer.h"
 #include "HashTree.h"
 
@@ -75,35 +76,38 @@ template <class Walker>
 void HashTree::reach(const Walker &walker) {
   // A new stamp makes all marks of earlier walks stale.
   if (++ivVisitStamp == 0) {
-    for (HtNode &node : ivNodes) node.visit = 0;
+    std::ranges::fill(ivVisits, 0);
     ivVisitStamp = 1;
   }
+  if (ivVisits.size() < ivNodes.size()) ivVisits.resize(ivNodes.size());
+  makeRoom(ivSteps, ivNodes.size() + 1);
   const Items items = walker.itemset.items();
-  HtNode *const nodes = ivNodes.data();
+  const HtNode *const nodes = ivNodes.data();
+  uint32_t *const visits = ivVisits.data(), stamp = ivVisitStamp;
+  Step *const steps = ivSteps.data();
   ivReached.clear();
-  makeRoom(ivSteps, 1);
   size_t nSteps = 0;
 
-  ivSteps[nSteps++] = {Root, 0};
+  // An empty slot has the id of the root, and so counts as visited.
+  steps[nSteps++] = {Root, 0};
+  visits[Root] = stamp;
   for (size_t next = 0; next < nSteps; ++next) {
-    if (next + Ahead < nSteps) __builtin_prefetch(&nodes[ivSteps[next + Ahead].node]);
-    const Step step = ivSteps[next];
-    HtNode &node = nodes[step.node];
-    // Several items may share a slot. The first of them leaves the most to the node.
-    if (node.visit == ivVisitStamp) continue;
-    node.visit = ivVisitStamp;
+    if (next + Ahead < nSteps) __builtin_prefetch(&nodes[steps[next + Ahead].node]);
+    const Step step = steps[next];
+    const HtNode &node = nodes[step.node];
     ivReached.emplace_back(node.list);
     if (node.isLeaf()) continue;
 
-    makeRoom(ivSteps, nSteps + items.size());
-    Step *const steps = ivSteps.data();
+    // Several items may share a slot. The first of them leaves the most to the child.
     const NodeId *const slots = &ivSlots[node.firstSlot];
     const uint32_t mask = node.nslots - 1;
+    const size_t withAllChildren = nSteps + node.nchildren;
     const ptrdiff_t end = walker.end(std::max(ivShortest - node.depth, 1));
-    for (ptrdiff_t i = walker.begin(step.start); i < end; ++i) {
+    for (ptrdiff_t i = walker.begin(step.start); i < end && nSteps < withAllChildren; ++i) {
       const NodeId child = slots[items[i] & mask];
       steps[nSteps] = {child, static_cast<uint32_t>(i + 1)};
-      nSteps += child != NoChild;
+      nSteps += visits[child] != stamp;
+      visits[child] = stamp;
     }
   }
 }

@@ -1,3 +1,5 @@
+#include <sys/resource.h>
+
 #include <random>
 #include <set>
 
@@ -41,6 +43,22 @@ TEST(HashTree, HoldsAndCountsWhatASetDoes) {
   }
   EXPECT_EQ(tree.remove_if([](const String &) { return true; }), std::ssize(held));
   EXPECT_EQ(tree.get_all().size(), 0u);
+}
+
+TEST(HashTree, ALongTransactionTakesLittleMemory) {
+  HashTree tree(1, 64);
+  for (Item a = 1; a <= 64; ++a)
+    for (Item b = 65; b <= 128; ++b) tree.add(std::make_unique<String>(std::vector{a, b}));
+  Transaction basket;
+  for (Item item = 1; item <= 100000; ++item) basket.ivItems.push_back(item);
+  const auto mostKibibytes = [] {
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
+  };
+  const long before = mostKibibytes();
+  EXPECT_EQ(tree.incr_substr(basket, false).size(), 4096u);
+  EXPECT_LT(mostKibibytes() - before, 10000);
 }
 
 TEST(HashTree, FindsAnItemsetByItsPieces) {
