@@ -41,14 +41,14 @@ struct IndexedWalker : OrderedWalker {
   }
 };
 
-// Within the window, the next item of an itemset may have been bought before the one that led to the node.
+// The next item may have the time of the one that led to the node, or lie before it, within the window.
 struct CustomerWalker : OrderedWalker {
   const Customer &customer;
   int32_t window;
 
   size_t begin(size_t start) const {
-    if (window <= 0 || start == 0) return start;
-    const int64_t earliest = int64_t{customer.time(start - 1)} - window;
+    if (start == 0) return start;
+    const int64_t earliest = int64_t{customer.time(start - 1)} - std::max(window, 0);
     while (start > 0 && customer.time(start - 1) >= earliest) --start;
     return start;
   }

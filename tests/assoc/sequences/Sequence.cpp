@@ -61,19 +61,20 @@ TEST(Customer, HasTheSequencesThatAPlainSearchFinds) {
   customer.build_index(70);
   int contained = 0;
   for (int round = 0; round < 150; ++round) {
-    History history = {{}, 1 + round % 2, round % 3 == 0 ? 0 : 2 + round % 5, round % 7 / 2};
+    History history = {{}, round % 3, round % 4 == 0 ? 0 : 2 + round % 5, round % 7 / 2};
+    History unconstrained = {{}, 1, 0, 0};  // in which each transaction has a time of its own
     customer.reset();
     withoutIndex.reset();
     Transaction transaction;
     for (int count = random() % 12; count > 0; --count) {
-      transaction.trans_id += 1 + random() % 2;
-      history.bought[transaction.trans_id] = transaction.ivItems = someItems();
+      transaction.trans_id += random() % 3;
+      transaction.ivItems = unconstrained.bought[12 - count] = someItems();
+      std::ranges::copy(transaction.ivItems, std::back_inserter(history.bought[transaction.trans_id]));
       customer.add_trans(transaction);
       withoutIndex.add_trans(transaction);
     }
     customer.set_constraints(history.mingap, history.maxgap, history.window);
     customer.set_index();
-    const History unconstrained = {history.bought, 1, 0, 0};
     size_t expected = 0;
     for (const Itemsets &candidate : candidates) {
       const bool has = history.has(candidate);
