@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Condition.h"
 #include "DbStat.h"
 #include "KernelTrace.h"
 #include "QRVAssocSeqPatParameters.h"
@@ -44,6 +45,13 @@ short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &p
   }
   trace("Power options present: %s", parameters.ivPowerOptions.c_str());
   return read_args(pp, cp, tokenize_string(parameters.ivPowerOptions.view()));
+}
+
+// ---- The constraints --------------------------------------------------------------------------------------
+
+bool PatternPar::needsSelectedItem() const {
+  return constraintKind == ConstraintKind::INCLUDING ||
+         (constraintKind == ConstraintKind::COMPLEX && !constraint->exclude);
 }
 
 // ---- The minimum support ----------------------------------------------------------------------------------

@@ -42,9 +42,7 @@ struct PatternPar {
   ConstraintKind constraintKind = ConstraintKind::NONE;
   const Condition *constraint = nullptr;
   const BitMap *selectedItems = nullptr;
-  bool needsSelectedItem() const {
-    return constraintKind == ConstraintKind::INCLUDING || constraintKind == ConstraintKind::COMPLEX;
-  }
+  bool needsSelectedItem() const;  // an itemset without one is not wanted
 
   // The budget of the search, in bytes. The transactions that are kept in memory may take as much again.
   static constexpr int64_t DefaultBufferSize = 128 << 20;

@@ -165,14 +165,18 @@ TEST(Apriori, FindsTheSameInBatches) {
 TEST(Apriori, AConditionOfSeveralTermsGivesTheRulesOfItsItemsets) {
   const Messages messages;
   const Market market(120, 14, 4, 1);
-  Shop shop({});
-  market.fill(shop);
-  shop.prepare("-supcnt 4");
-  // No pair is wanted.
-  shop.constrain(ConstraintKind::COMPLEX, R"(or 3 . item 0 "2" . item 0 "3" . desc 0 "4")");
-  const Rules rules = expected(market.frequent(4), [](Set set) { return (set & 0b11100) == 0b11100; }).rules;
-  EXPECT_EQ(mine(shop).rules, rules);
-  EXPECT_GT(rules.size(), 5u);
+  for (const bool isExcluding : {false, true}) {
+    Shop shop({});
+    market.fill(shop);
+    shop.prepare("-supcnt 4");
+    // No pair has all three.
+    shop.constrain(ConstraintKind::COMPLEX, R"(or 3 . item 0 "2" . item 0 "3" . desc 0 "4")");
+    shop.condition.exclude = isExcluding;
+    const auto isWanted = [&](Set set) { return ((set & 0b11100) == 0b11100) != isExcluding; };
+    const Rules rules = expected(market.frequent(4), isWanted).rules;
+    EXPECT_EQ(mine(shop).rules, rules);
+    EXPECT_GT(rules.size(), 5u);
+  }
 }
 
 // ---- Single steps -----------------------------------------------------------------------------------------
