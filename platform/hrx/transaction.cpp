@@ -5,16 +5,20 @@
 namespace hrx {
 
 void Transaction::follow(TokenReader &words) {
-  if (words.takeIf("BEGIN")) {
+  const Token verb = words.take();
+  if (verb.is("BEGIN")) {
     ivBegun = {""};
-  } else if (words.takeIf("SAVEPOINT")) {
+  } else if (verb.is("SAVEPOINT")) {
     ivBegun.emplace_back(words.take().text);
-  } else if (const bool releases = words.takeIf("RELEASE"); releases || words.takeIf("ROLLBACK")) {
-    Token name = words.take();
+  } else if (verb.is("RELEASE") || verb.is("ROLLBACK")) {
+    Token name = words.take();  // the last word
     while (!words.atEnd() && !words.next().is(";")) name = words.take();
     const auto found = std::find_if(ivBegun.rbegin(), ivBegun.rend(),
                                     [&](const std::string &savepoint) { return name.is(savepoint); });
-    if (found != ivBegun.rend()) ivBegun.erase(found.base() - releases, ivBegun.end());
+    if (found != ivBegun.rend()) {
+      ivBegun.erase(found.base(), ivBegun.end());
+      if (verb.is("RELEASE")) ivBegun.pop_back();  // ROLLBACK TO leaves the savepoint itself
+    }
   }
   forgetWhatHasEnded();
 }
@@ -44,7 +48,7 @@ bool Transaction::isMarked() {
 void Transaction::endCall(bool succeeded) {
   sqlite3_commit_hook(ivDatabase.handle(), nullptr, nullptr);
   const bool isLost = !ivBegun.empty() && !isMarked();
-  if (!ivBegun.empty() && !isLost && !ivHasCommitted) return;
+  if (!ivBegun.empty() && !isLost && !ivHasCommitted) return;  // it is open, as the user left it
 
   if (isOpen()) ivDatabase.run(succeeded ? "COMMIT" : "ROLLBACK");
   if (isLost) ivBegun.clear();
