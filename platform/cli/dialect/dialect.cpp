@@ -48,9 +48,9 @@ constexpr std::string_view columnOptions[] = {"NOT",     "NULL",      "DEFAULT",
                                               "COLLATE", "GENERATED", "REFERENCES", "AS"};
 // What begins a part of a table definition that is no column.
 constexpr std::string_view tableConstraints[] = {"CONSTRAINT", "PRIMARY", "UNIQUE", "FOREIGN", "CHECK"};
-// What begins a list with commas in a query. Only that of FROM has tables.
-constexpr std::string_view lists[] = {"SELECT", "FROM", "BY",     "WINDOW",
-                                      "LIMIT",  "SET",  "VALUES", "RETURNING"};
+// What begins a list with commas in a query, besides FROM, whose list alone has tables.
+constexpr std::string_view lists[] = {"SELECT", "GROUP", "ORDER",  "PARTITION", "WINDOW",
+                                      "LIMIT",  "SET",   "VALUES", "RETURNING"};
 // What stands before a single table, and behind that of a trigger.
 constexpr std::string_view beforeTable[] = {"JOIN", "INTO", "UPDATE", "IN"};
 constexpr std::string_view behindTriggersTable[] = {"BEGIN", "FOR", "WHEN"};
@@ -97,9 +97,9 @@ public:
   std::string run() {
     ivIsDefinition = sees("CREATE") || sees("ALTER");
     ivIsStored = sees("CREATE VIEW") || sees("CREATE TRIGGER");
-    ivIsCursor = !std::ranges::search(ivTokens, std::array<std::string_view, 3>{"FOR", "FETCH", "ONLY"},
-                                      [](const Token &token, auto word) { return token.is(word); })
-                      .empty();
+    while (token().kind != Token::End && !sees("FOR FETCH ONLY")) ++ivAt;
+    ivIsCursor = token().kind != Token::End;
+    ivAt = 0;
     // There is but one degree of parallelism.
     if (skips("SET CURRENT DEGREE =")) return std::string(doNothing);
     if (skips("COMMENT ON TABLE")) {
@@ -241,23 +241,26 @@ private:
     return token().kind == Token::End || token().is(",") || token().is(")") || token().is(";");
   }
 
-  // The type as SQLite takes it: one name, the length at its end.
+  // The type as SQLite takes it: one name, the length at its end, all in quotes when it is not made of words.
   std::string takeType() {
     std::string name, length;
+    bool isPlain = true;
     for (; !isOneOf(token(), columnOptions); ++ivAt) {
       if (token().is("(")) {
         for (++ivAt; token().kind != Token::End && !token().is(")"); ++ivAt) length += sizeOf(token().text);
       } else if (token().is(".")) {
         name += '.';
+        isPlain = false;
       } else if (isName(token())) {
         if (!name.empty() && !name.ends_with('.')) name += ' ';
         name += nameOf(token());
+        isPlain = isPlain && token().kind == Token::Word;
       } else {
         break;
       }
     }
-    if (name.find('.') != std::string::npos) name = delimited(name);
-    return length.empty() ? name : name + "(" + length + ")";
+    const std::string type = length.empty() ? name : name + "(" + length + ")";
+    return isPlain ? type : delimited(type);
   }
 
   // An index lies in the schema of its table, which SQLite wants to hear once.
@@ -314,8 +317,8 @@ private:
   // bytes, whatever collation SQLite has for the column.
   bool endsCursor() {
     if (!skips("FOR FETCH ONLY")) return false;
-    const size_t clause = ivAt < 6 ? 0 : ivAt - 6;  // ORDER BY and a name
-    if (ivTokens[clause].is("ORDER") && isName(ivTokens[clause + 2])) write("COLLATE RTRIM");
+    // The words were ORDER BY "NAME" FOR FETCH ONLY.
+    if (ivAt >= 6 && ivTokens[ivAt - 6].is("ORDER") && isName(ivTokens[ivAt - 4])) write("COLLATE RTRIM");
     return true;
   }
 
@@ -327,20 +330,29 @@ private:
             (follows("ON") && isOneOf(token(3), behindTriggersTable)));
   }
 
+  // Whether a table stands there: behind FROM or JOIN, or in the list of a FROM. Parentheses may enclose it.
   bool isInFrom(size_t at) const {
-    const auto isFrom = [&] { return ivTokens[at].is("FROM") && !ivTokens[at - 1].is("DISTINCT"); };
-    do {
+    while (true) {
       do --at;
       while (ivTokens[at].is("("));
-      if (!ivTokens[at].is(",")) return ivTokens[at].is("JOIN") || isFrom();
-      // Back to the beginning of the list, past what stands in parentheses.
-      for (size_t depth = 0; depth > 0 || !(ivTokens[at].is("(") || isOneOf(ivTokens[at], lists)); --at) {
+      if (!ivTokens[at].is(",")) return ivTokens[at].is("JOIN") || isFrom(at);
+      // Back to what begins the list, past all that stands in parentheses.
+      for (size_t depth = 0; depth > 0 || !beginsList(at); --at) {
         if (at == 0) return false;
         if (ivTokens[at].is(")")) ++depth;
         if (ivTokens[at].is("(")) --depth;
       }
-    } while (ivTokens[at].is("("));
-    return isFrom();
+      if (!ivTokens[at].is("(")) return isFrom(at);
+    }
+  }
+
+  bool beginsList(size_t at) const {
+    return ivTokens[at].is("(") || isOneOf(ivTokens[at], lists) || isFrom(at);
+  }
+
+  // "A IS DISTINCT FROM B" is a comparison.
+  bool isFrom(size_t at) const {
+    return at > 0 && ivTokens[at].is("FROM") && !ivTokens[at - 1].is("DISTINCT");
   }
 
   // CHAR ("COLUMN"). Elsewhere it is SQLite's function, which makes a character of a number.

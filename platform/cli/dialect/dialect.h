@@ -32,7 +32,7 @@ constexpr char upperCase(char c) {
 // A name as SQL writes it whatever its letters are: in double quotes.
 std::string delimited(std::string_view name);
 
-// Looks for the end of the first statement in a script that grows line by line, and reads each line once.
+// Looks for the end of the first statement in a script that grows line by line, and reads no token twice.
 class HRX_EXPORT StatementSearch {
 public:
   // The length of the statement, its closing semicolon included; 0 when it is not complete.

@@ -23,6 +23,9 @@ bool isLetter(char c) {
          c == '_' || c == '$';
 }
 
+// Some editors begin a file with it.
+constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+
 // The place behind the closing quote. A doubled quote stands for one; there is none between [ and ].
 size_t endOfQuoted(std::string_view text, size_t at, char quote) {
   while ((at = text.find(quote, at)) != text.npos) {
@@ -59,6 +62,8 @@ private:
       } else if (at(0) == '/' && at(1) == '*') {
         ivAt += 2;
         skipTo("*/");
+      } else if (ivText.substr(ivAt).starts_with(byteOrderMark)) {
+        ivAt += byteOrderMark.size();
       } else {
         return;
       }

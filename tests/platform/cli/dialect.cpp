@@ -184,6 +184,7 @@ TEST(Dialect, KeepsTheMeaningOfDefinitions) {
   const struct {
     const char *definition, *query, *answer;
   } cases[] = {
+      {"\uFEFFcreate table bom (a char(5))", "SELECT name FROM sqlite_schema", "BOM"},
       {"CREATE TABLE [t 1] ([id] INTEGER, `text` TEXT, 'x' DEFAULT yes)",
        "SELECT [id], \"text\", X FROM `t 1`", ""},
       {"INSERT INTO \"t 1\"(ID) VALUES (1)", "SELECT * FROM 't 1'", "1||yes"},
@@ -198,6 +199,8 @@ TEST(Dialect, KeepsTheMeaningOfDefinitions) {
        "(0, 1)))",
        "SELECT group_concat(type, ' ') FROM pragma_table_info('T')",
        "CHAR FOR BIT DATA(19) BLOB(1024) FIN.MONEY"},
+      {"CREATE TABLE U (A \"big-int\", B [check](9))",
+       "SELECT group_concat(type, ' ') FROM pragma_table_info('U')", "big-int check(9)"},
   };
   for (const auto &[definition, query, answer] : cases) {
     EXPECT_EQ(stateOf(database, definition), "00000") << definition;
@@ -213,6 +216,7 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
     Database database(path, true);
     const std::string schema = database.schema();
     database.run("CREATE TABLE T (A INTEGER)");
+    database.run("CREATE INDEX I ON T (A)");
     database.run("INSERT INTO T VALUES (1), (2)");
     // SCHEMA.A may be a column as well.
     for (const std::string query : {
@@ -221,6 +225,7 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
              "SELECT (SELECT COUNT(*) FROM T WHERE T.A = $.A) FROM T U JOIN $.T AS $ ON $.A = U.A",
              "SELECT $.A FROM T AS $ WHERE $.A IN $.T AND $.A IN (0, $.A) ORDER BY 0 + $.A, $.A",
              "SELECT 0 IS NOT DISTINCT FROM $.A, $.A FROM T JOIN T $ ON $.A = T.A, $.T V WHERE V.A = $.A",
+             "SELECT V.A FROM T INDEXED BY I JOIN T U ON U.A IS NOT DISTINCT FROM T.A, $.T V WHERE V.A = T.A",
          }) {
       std::string view = "CREATE VIEW $.V" + std::to_string(query.size()) + " AS " + query;
       for (size_t at; (at = view.find('$')) != view.npos;) view.replace(at, 1, schema);
