@@ -54,9 +54,9 @@ std::mutex mutex;
 std::atomic<uint64_t> mutexHolder = 0;  // a thread; 0 for none
 std::unique_ptr<QRVTrace> instance;
 
-struct AtUnload {
-  ~AtUnload() { QRVTrace::exit(); }
-} atUnload;
+struct AtExit {
+  ~AtExit() { QRVTrace::exit(); }
+} atExit;
 
 }  // namespace
 

@@ -221,7 +221,7 @@ protected:
   const QRVXMLElement &at(size_t index) const override;
   Element &start() override;
   const Element &read(size_t index) const {
-    static const Element blank;
+    static const Element &blank = *new Element;  // for ever: calls may outlast the end of the process
     return index < ivChildren.size() ? ivChildren[index] : blank;
   }
 

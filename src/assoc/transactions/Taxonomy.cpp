@@ -73,7 +73,7 @@ void Taxonomy::collect_stat() {
 // ---- Questions --------------------------------------------------------------------------------------------
 
 const TaxNode &Taxonomy::node(Item item) const {
-  static const TaxNode none;
+  static const TaxNode &none = *new TaxNode;
   return static_cast<size_t>(item) < ivNodes.size() ? ivNodes[item] : none;
 }
 

@@ -180,7 +180,7 @@ const QRVCategoryMap *QRVDMLogicalDataSpec::categoryMapAt(const QRVString &taxon
 }
 
 const QRVCategoryMap &QRVDMLogicalDataSpec::mapAt(const QRVString &taxonomy, int32_t position) const {
-  static const QRVCategoryMap blank;
+  static const QRVCategoryMap &blank = *new QRVCategoryMap;
   const QRVCategoryMap *found = categoryMapAt(taxonomy, position);
   return found ? *found : blank;
 }

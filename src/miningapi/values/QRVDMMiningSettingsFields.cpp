@@ -51,7 +51,7 @@ bool QRVDMMiningSettings::checkFldExistence(const char *operation, const QRVStri
 // Blank for a field without an entry, and when the question is refused.
 const Entry &QRVDMMiningSettings::getFieldUsage(const char *operation, const Text &field,
                                                 FieldType wanted) const {
-  static const Entry blank;
+  static const Entry &blank = *new Entry;
   if (parsedCheck() < 0) return blank;
   if (!ivDocument.miningSettings.contains()) {
     refuse(1232, {operation});

@@ -36,7 +36,7 @@ short QRVDClusteringResult::setNbOfPasses(long passes) {
 }
 
 const QRVDClusteringField &QRVDClusteringResult::getClusteringField(const QRVField &field) const {
-  static const QRVDClusteringField nothing;
+  static const QRVDClusteringField &nothing = *new QRVDClusteringField;
   const auto found = ivClusteringFields.find(&field);
   return found == ivClusteringFields.end() ? nothing : found->second;
 }

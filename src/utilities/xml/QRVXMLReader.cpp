@@ -6,6 +6,8 @@
 #include <new>
 #include <utility>
 #include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/XMLAttr.hpp>
+#include <xercesc/internal/XMLReader.hpp>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/util/PanicHandler.hpp>
@@ -22,6 +24,15 @@ namespace {
 // How many entities one document may use, counted each time. The system's own documents use none, and a long
 // entity must not be repeated thousands of times.
 constexpr XMLSize_t EntityLimit = 100;
+
+// The library does not count the entities in the defaults of attributes. But each takes the memory for a
+// reader there, and so does a text that grows: this is what the lists of attributes of one document may take
+// in all.
+constexpr XMLSize_t AttListMemory = EntityLimit * sizeof(XMLReader);
+
+// How many characters the defaults may add to the elements of a document: so many, and as many more for each
+// of its bytes.
+constexpr XMLSize_t DefaultsOfAny = 1 << 20, DefaultsPerByte = 10;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
 //
@@ -77,12 +88,9 @@ struct Tables : XMLInitializer {
 // for the tables, the next reader has them made again; any other failure is kept and told to everybody.
 class Library {
 public:
-  ~Library() {
-    if (ivIsStarted) XMLPlatformUtils::Terminate();
-  }
-
+  // It never ends: when the process does, other threads may still read.
   static Library &started() {
-    static Library library;
+    static Library &library = *new Library;
     static const bool isStarted = library.start();  // tried again after an exception
     if (!isStarted) throw QRVXMLStartError(library.ivFailure);
     return library;
@@ -117,6 +125,10 @@ private:
   const char *ivFailure = "";
 };
 
+[[noreturn]] void refuse(const char16_t *reason) {
+  throw SAXParseException(reason, nullptr, nullptr, 0, 0, Library::started().memory());
+}
+
 }  // namespace
 
 void qrvStartXMLLibrary() {
@@ -147,7 +159,7 @@ MemoryManager *QRVXMLMemory::getExceptionMemoryManager() {
 }
 
 QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(this) {
-  static DefaultHandler ignoring;
+  static DefaultHandler &ignoring = *new DefaultHandler;
   setDTDHandler(&ignoring);  // else the library does not call entityDecl
   setFeature(XMLUni::fgSAX2CoreNameSpaces, false);
   setFeature(XMLUni::fgXercesSchema, false);
@@ -163,6 +175,9 @@ void QRVXMLReader::setValidation(bool on) {
 
 void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, const char *name) {
   ivDeclaredEncoding.clear();
+  ivIsInAttList = false;  // after a document that broke off there
+  ivAttListMemory = AttListMemory;
+  ivDefaults = DefaultsOfAny + DefaultsPerByte * bytes.size();
   MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
   try {
@@ -182,11 +197,41 @@ void QRVXMLReader::XMLDecl(const XMLCh *version, const XMLCh *encoding, const XM
 // The entity limit does not count parameter entities, so that a few nested ones would keep the parser busy
 // for ever.
 void QRVXMLReader::entityDecl(const DTDEntityDecl &entity, bool isParameter, bool isIgnored) {
-  if (isParameter) {
-    throw SAXParseException(u"parameter entities are not accepted", nullptr, nullptr, 0, 0,
-                            Library::started().memory());
-  }
+  if (isParameter) refuse(u"parameter entities are not accepted");
   SAX2XMLReaderImpl::entityDecl(entity, isParameter, isIgnored);
+}
+
+void QRVXMLReader::startAttList(const DTDElementDecl &element) {
+  ivIsInAttList = true;
+  SAX2XMLReaderImpl::startAttList(element);
+}
+
+void QRVXMLReader::endAttList(const DTDElementDecl &element) {
+  ivIsInAttList = false;
+  SAX2XMLReaderImpl::endAttList(element);
+}
+
+void *QRVXMLReader::allocate(XMLSize_t size) {
+  if (ivIsInAttList) {
+    if (size > ivAttListMemory) refuse(u"the lists of attributes take too much memory");
+    ivAttListMemory -= size;
+  }
+  return QRVXMLMemory::allocate(size);
+}
+
+void QRVXMLReader::startElement(const XMLElementDecl &element, const unsigned int uri, const XMLCh *prefix,
+                                const RefVectorOf<XMLAttr> &attributes, XMLSize_t count, bool isEmpty,
+                                bool isRoot) {
+  // An attribute that is only declared takes time all the same.
+  XMLSize_t length = element.hasAttDefs() ? element.getAttDefList().getAttDefCount() : 0;
+  for (XMLSize_t i = 0; i < count; ++i) {
+    const XMLAttr &attribute = *attributes.elementAt(i);
+    if (attribute.getSpecified()) continue;
+    length += XMLString::stringLen(attribute.getName()) + XMLString::stringLen(attribute.getValue());
+  }
+  if (length > ivDefaults) refuse(u"the declared attributes make the document too long");
+  ivDefaults -= length;
+  SAX2XMLReaderImpl::startElement(element, uri, prefix, attributes, count, isEmpty, isRoot);
 }
 
 // Every DOCTYPE has its startDTD and its endDTD. By itself the library waits for the end of an external subset,

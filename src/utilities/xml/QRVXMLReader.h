@@ -6,12 +6,11 @@
 //   reader.read(bytes, u"UTF-16BE");
 //
 // It reads no file and no address that a document names, neither a DTD nor an entity, and stops at a document
-// that grows by its own entities. A DOCTYPE line is accepted. Namespaces are off: names arrive whole, as the
-// qualified name.
+// that grows by its own entities or by the defaults of its attributes. A DOCTYPE line is accepted. Namespaces
+// are off: names arrive whole, as the qualified name.
 //
-// The first reader of the process starts the XML library, which ends when this library is unloaded. When
-// memory runs out, std::bad_alloc or what the new-handler throws in its place passes through a parse
-// unchanged.
+// The first reader of the process starts the XML library, which never ends. When memory runs out,
+// std::bad_alloc or what the new-handler throws in its place passes through a parse unchanged.
 #pragma once
 
 #include <cstddef>
@@ -74,9 +73,18 @@ private:
   void XMLDecl(const XMLCh *version, const XMLCh *encoding, const XMLCh *standalone,
                const XMLCh *actual) override;
   void entityDecl(const xercesc::DTDEntityDecl &entity, bool isParameter, bool isIgnored) override;
+  void startAttList(const xercesc::DTDElementDecl &element) override;
+  void endAttList(const xercesc::DTDElementDecl &element) override;
+  void *allocate(XMLSize_t size) override;
+  void startElement(const xercesc::XMLElementDecl &element, unsigned int uri, const XMLCh *prefix,
+                    const xercesc::RefVectorOf<xercesc::XMLAttr> &attributes, XMLSize_t count, bool isEmpty,
+                    bool isRoot) override;
   void doctypeDecl(const xercesc::DTDElementDecl &root, const XMLCh *publicId, const XMLCh *systemId,
                    bool hasInternalSubset, bool hasExternalSubset) override;
   void doctypePI(const XMLCh *target, const XMLCh *data) override;
 
   std::u16string ivDeclaredEncoding;
+  bool ivIsInAttList = false;
+  // What the document that is read may still take.
+  XMLSize_t ivAttListMemory = 0, ivDefaults = 0;
 };

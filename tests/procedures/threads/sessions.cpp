@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <future>
 #include <sstream>
+#include <thread>
 
 #include "session.h"
 #include "utilities/scratch.h"
@@ -78,6 +79,19 @@ TEST(Sessions, ThatBuildTestAndApplyAtOnceGetWhatTheyGetAlone) {
       EXPECT_THAT(printed, testing::HasSubstr(part));
     EXPECT_EQ(printed, run(":memory:", tables + scriptOf(session))) << session;
   }
+}
+
+// Nobody waits for them then.
+[[noreturn]] void endDuringSessions(int milliseconds) {
+  for (size_t session = 1; session <= 4; ++session)
+    std::thread([session] { run(":memory:", tables + scriptOf(session)); }).detach();
+  std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+  std::exit(0);
+}
+
+TEST(Sessions, MayBeUnderWayWhenTheProcessEnds) {
+  for (int milliseconds = 100; milliseconds < 1000; milliseconds += 200)
+    EXPECT_EXIT(endDuringSessions(milliseconds), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

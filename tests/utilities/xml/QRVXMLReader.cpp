@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <thread>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
@@ -59,6 +60,13 @@ TEST(QRVXMLReader, acceptsADoctypeWithoutReadingItsFile) {
   Reading read;
   EXPECT_EQ(read("<!DOCTYPE a SYSTEM 'file:///etc/passwd'><a/>"), u"<a>");
   EXPECT_EQ(read("<!DOCTYPE a [<!ENTITY e 'inner'>]><a b='&e;'>&e;</a>"), u"<a|b=inner>inner");
+  EXPECT_EQ(read("<!DOCTYPE a [<!ENTITY e 'inner'><!ATTLIST a b CDATA '&e;'>]><a/>"), u"<a|b=inner>");
+}
+
+std::string repeated(const std::string &text, int times) {
+  std::string result;
+  while (times-- > 0) result += text;
+  return result;
 }
 
 TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
@@ -77,6 +85,7 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
     bomb += "'>";
     parameters += "'>";
   }
+  const std::string longText(200000, 'x'), longEntity = "<!ENTITY long '" + longText + "'>";
   const std::string hostile[] = {
       "<!DOCTYPE a [<!ENTITY e" + external + "]><a>&e;</a>",
       "<!DOCTYPE a [<!ENTITY e" + external + "]><a b='&e;'/>",
@@ -84,6 +93,9 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
       "<!DOCTYPE a [" + bomb + "]><a>&e8;</a>",
       "<!DOCTYPE a [" + bomb + "]><a b='&e8;'/>",
       "<!DOCTYPE a [" + parameters + "%p8;]><a/>",
+      "<!DOCTYPE a [" + bomb + "<!ATTLIST a b CDATA '&e8;'>]><a/>",
+      "<!DOCTYPE a [<!ENTITY e0 ''>" + bomb + "<!ATTLIST a b CDATA '&e8;'>]><a/>",
+      "<!DOCTYPE a [" + longEntity + "<!ATTLIST a b CDATA '" + repeated("&long;", 10000) + "'>]><a/>",
       "<!DOCTYPE a [<!ENTITY e '&e;'>]><a>&e;</a>",
       "<!DOCTYPE a [<!ELEMENT a " + std::string(100000, '(') + "b",
       "<a><b>cut off",
@@ -96,6 +108,39 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
     EXPECT_LT(read.recorder.seen.size(), 1000u);
   }
   std::remove(file.c_str());
+}
+
+TEST(QRVXMLReader, defaultsMakeADocumentOnlyAFewTimesAsLong) {
+  const auto documentWith = [](const std::string &defaults, int elements) {
+    return "<!DOCTYPE a [<!ATTLIST z " + defaults + ">]><a>" + repeated("<z/>", elements) + "</a>";
+  };
+  std::string empty, without;
+  for (int i = 0; i < 20000; ++i) {
+    empty += "b" + std::to_string(i) + " CDATA '' ";
+    without += "b" + std::to_string(i) + " CDATA #IMPLIED ";
+  }
+  Reading read;
+  for (const std::string &defaults : {"b CDATA '" + std::string(200000, 'x') + "'", empty, without}) {
+    const std::string document = documentWith(defaults, 20000);
+    EXPECT_THROW(read(document), xercesc::SAXParseException);
+    EXPECT_LT(read.recorder.seen.size(), 20 * document.size());
+  }
+  EXPECT_EQ(read(documentWith("b CDATA 'active'", 200000)).size(),
+            3 + 200000 * std::string("<z|b=active>").size());
+}
+
+TEST(QRVXMLReader, theProcessMayEndWhileOthersRead) {
+  for (int i = 0; i < 10; ++i)
+    EXPECT_EXIT(
+        {
+          for (int thread = 0; thread < 4; ++thread)
+            std::thread([] {
+              for (;;) Reading()("<a b='c'>d</a>");
+            }).detach();
+          usleep(20000);
+          std::exit(0);
+        },
+        testing::ExitedWithCode(0), "");
 }
 
 TEST(QRVXMLReader, theLibraryCanThrowOutsideAReader) {
