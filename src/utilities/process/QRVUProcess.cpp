@@ -26,11 +26,21 @@ struct Hooks {
 std::array<Hooks, 65> hooksOf;  // by signal
 std::mutex registering;
 
-void handleSignal(int signal) {
+// The signal is blocked as long as its handler runs: it waits, and is delivered by the unblocking.
+void takeDefaultAction(int signal) {
+  struct sigaction byDefault = {}, ours;
+  byDefault.sa_handler = SIG_DFL;
+  sigaction(signal, &byDefault, &ours);
+  sigset_t raised;
+  sigemptyset(&raised);
+  sigaddset(&raised, signal);
+  if (raise(signal) == 0 && pthread_sigmask(SIG_UNBLOCK, &raised, nullptr) == 0)
+    sigaction(signal, &ours, nullptr);
+}
+
+void handleSignal(int signal, siginfo_t *info, void *context) {
   const int interruptedErrno = errno;
   const Hooks &hooks = hooksOf[signal];
-  struct sigaction ours;
-  sigaction(signal, &hooks.previous, &ours);
   for (int i = hooks.count; i-- > 0;) {
     const Registration &registration = hooks.registrations[i];
     if (registration.signalCallback)
@@ -38,33 +48,27 @@ void handleSignal(int signal) {
     else
       registration.endCallback();
   }
-  // The signal is blocked as long as its handler runs: it waits, and is delivered by the unblocking.
-  sigset_t raised;
-  sigemptyset(&raised);
-  sigaddset(&raised, signal);
-  if (raise(signal) == 0 && pthread_sigmask(SIG_UNBLOCK, &raised, nullptr) == 0)
-    sigaction(signal, &ours, nullptr);
+  const struct sigaction &previous = hooks.previous;
+  if (previous.sa_handler == SIG_DFL)
+    takeDefaultAction(signal);
+  else if (previous.sa_flags & SA_SIGINFO)
+    previous.sa_sigaction(signal, info, context);
+  else
+    previous.sa_handler(signal);
   errno = interruptedErrno;
 }
 
+// With the flags and the mask of the action before: its handler finds all as it asked for. A signal that is
+// ignored stays so, since any handler would interrupt the server's system calls.
 void installHandler(int signal) {
-  struct sigaction ours = {};
-  ours.sa_handler = handleSignal;
-  sigaction(signal, nullptr, &hooksOf[signal].previous);
+  struct sigaction &previous = hooksOf[signal].previous;
+  sigaction(signal, nullptr, &previous);
+  if (previous.sa_handler == SIG_IGN) return;
+  struct sigaction ours = previous;
+  ours.sa_flags |= SA_SIGINFO;
+  ours.sa_sigaction = handleSignal;
   sigaction(signal, &ours, nullptr);
 }
-
-// Our handler goes away with the library: the next signal would jump into nothing.
-struct AtUnload {
-  ~AtUnload() {
-    for (int signal = 1; signal < static_cast<int>(hooksOf.size()); ++signal) {
-      struct sigaction current;
-      if (hooksOf[signal].count > 0 && sigaction(signal, nullptr, &current) == 0 &&
-          current.sa_handler == handleSignal)
-        sigaction(signal, &hooksOf[signal].previous, nullptr);
-    }
-  }
-} atUnload;
 
 }  // namespace
 

@@ -1,8 +1,8 @@
 // Functions that run when the process ends: at normal exit, and on the twelve signals that usually end it.
 //
-// The database server has its own handlers for these signals. Ours runs our functions, puts the action back
-// that was in force before, and raises the signal again for the same thread, so that the server's handler, or
-// the default action, still takes place. Whoever survives that finds our handler in force again.
+// The database server has its own handlers for these signals. Ours runs our functions and then the server's
+// handler, or has the default action take place. A signal that the server ignores ends nothing: there our
+// functions don't run.
 #pragma once
 
 #include "export.h"
@@ -14,8 +14,7 @@ public:
 
   static constexpr int stackMax = 10;  // registrations that a signal takes
 
-  // Also runs when our library is unloaded. The functions run newest first; returns 0, or another value when
-  // there is no room.
+  // The functions run newest first. Returns 0, or another value when there is no room.
   static int atNormalExit(EndCallback callback);
   // On this signal (1 to 64) runs the signal callback or, when that is null, the end callback, the newest
   // first. They must be safe in a signal handler. Returns 0, or -2 when the signal takes no more.
