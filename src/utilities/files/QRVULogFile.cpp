@@ -44,7 +44,8 @@ private:
   // Without memory ICU may hand out a format that lacks its calendar. The next stamp tries again.
   void makeFormat(const icu::Locale &locale) {
     using Format = icu::DateFormat;
-    ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, locale));
+    const icu::Locale &usable = locale.isBogus() ? icu::Locale::getRoot() : locale;  // as in QRVLocale
+    ivFormat.reset(Format::createDateTimeInstance(Format::kMedium, Format::kMedium, usable));
     const icu::Calendar *calendar = ivFormat ? ivFormat->getCalendar() : nullptr;
     ivCalendar.reset(calendar ? calendar->clone() : nullptr);
     ivLocale = locale;

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "QRVString.h"
+#include "QRVULogFile.h"
 
 namespace {
 
@@ -109,6 +110,18 @@ TEST(Codepage, ConvertsOnManyThreadsAtOnce) {
   std::thread other(convertOften);
   convertOften();
   other.join();
+}
+
+TEST(Locale, IsThatOfNoLanguageWhenICUCannotUseItsName) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process that looks for its locale anew
+  setenv("LC_ALL", "notalocalename", 1);
+  EXPECT_EXIT(
+      {
+        QRVULogFile::timeStamp(icu::Locale());
+        std::_Exit(QRVString::getDefaultLocale().icuLocale() == icu::Locale::getRoot() ? 0 : 1);
+      },
+      testing::ExitedWithCode(0), "");
+  unsetenv("LC_ALL");
 }
 
 TEST(Locale, WritesItsDecimalSeparatorWhenThatIsOneByte) {
