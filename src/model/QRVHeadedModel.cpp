@@ -68,12 +68,14 @@ void traceCopy(const char *form, const QRVLobLocator &row) {
                    << ", idcol=" << row.lobIdColName << ", id=" << row.lobId);
 }
 
-// And closes the file. A failure has been raised.
-bool writeRest(std::fstream &file, std::string_view bytes, const QRVString &fileName) {
-  file << bytes;
-  file.close();
-  if (!file) qrvRefuseModel(1801, {fileName});
-  return file.good();
+// Returns 0, -2 when the headers cannot be written, or cvNotWritten. A failure has been raised.
+int32_t writeModelFile(const QRVString &fileName, std::string_view headers, std::string_view rest) {
+  const short rc = qrvReplaceFile(fileName, [&](std::fstream &file) {
+    if (!(file << headers << std::flush)) return short{QRV_ERROR};
+    return file << rest << std::flush ? short{0} : short{cvNotWritten};
+  });
+  if (rc < 0) qrvRefuseModel(1801, {fileName});
+  return rc;
 }
 
 std::optional<std::string> readDataFromFile(const QRVString &fileName) {
@@ -259,11 +261,9 @@ int32_t QRVHeadedModel::copyHeadedModelIntoDb(QRVHRXDatabaseDescrCS &database, c
 int32_t QRVHeadedModel::copyHeadedModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy headed model into file=" << fileName);
   const std::string_view bytes = ivHeadedModel;
-  std::fstream file;
-  qrvOpenResultFile(file, fileName);
-  if (!(file << bytes.substr(0, getHeaderLength()) << std::flush)) return qrvRefuseModel(1801, {fileName});
-  if (!writeRest(file, bytes.substr(getHeaderLength()), fileName)) return cvNotWritten;
-  return getHeaderLength() + getPMMLCompressedLength();
+  const size_t headers = getHeaderLength();
+  const int32_t rc = writeModelFile(fileName, bytes.substr(0, headers), bytes.substr(headers));
+  return rc < 0 ? rc : getHeaderLength() + getPMMLCompressedLength();
 }
 
 // ---- The document -----------------------------------------------------------------------------------------
@@ -310,7 +310,5 @@ int32_t QRVHeadedModel::copyPMMLModelIntoFile(const QRVString &fileName) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "copy PMML into file=" << fileName);
   const std::optional<std::string_view> text = getPMMLInBuffer();
   if (!text) return cvNoText;
-  std::fstream file;
-  qrvOpenResultFile(file, fileName);
-  return writeRest(file, *text, fileName) ? getPMMLLength() : cvNotWritten;
+  return writeModelFile(fileName, {}, *text) < 0 ? cvNotWritten : getPMMLLength();
 }

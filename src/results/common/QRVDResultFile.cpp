@@ -3,25 +3,64 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "QRVDMessages.h"
+#include "QRVUTempFile.h"
+
+namespace {
+
+// A stream cannot be told the permissions of a new file. False when there is one already.
+bool makeFile(const QRVString &fileName) {
+  const int made = ::open(fileName.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0664);
+  return made >= 0 && ::close(made) == 0;
+}
+
+short writeFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write) {
+  std::fstream file;
+  qrvOpenResultFile(file, fileName);
+  if (!file) return QRV_ERROR;
+  const short rc = write(file);
+  file.close();
+  return file ? rc : short{QRV_ERROR};
+}
+
+}  // namespace
 
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName, QRVDOldContent oldContent) {
-  // A stream cannot be told the permissions of a new file.
-  if (const int made = ::open(fileName.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0664); made >= 0)
-    ::close(made);
+  makeFile(fileName);
   file.imbue(std::locale::classic());
   const std::ios::openmode mode = std::ios::in | std::ios::out;
   file.open(fileName.c_str(), oldContent == QRVDOldContent::DROP ? mode | std::ios::trunc : mode);
 }
 
+short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write) {
+  const bool isNew = makeFile(fileName);
+  std::error_code error;
+  const std::filesystem::path place = std::filesystem::canonical(fileName.c_str(), error);  // behind links
+  // A pipe or a device cannot be replaced, nor can a file in somebody else's folder.
+  const bool isReplaceable =
+      std::filesystem::is_regular_file(place, error) && ::access(place.parent_path().c_str(), W_OK) == 0;
+  if (!isReplaceable) return writeFile(fileName, write);
+
+  QRVUTempFile beside(place.parent_path(), "QRV");
+  short rc = beside && beside.close() ? writeFile(beside.path(), write) : short{QRV_ERROR};
+  if (rc >= 0) std::filesystem::permissions(beside.path(), status(place).permissions(), error);
+  if (rc >= 0 && !error) std::filesystem::rename(beside.path(), place, error);
+  if (error) rc = QRV_ERROR;
+  if (rc < 0 && isNew) std::filesystem::remove(place, error);
+  return rc;
+}
+
 short qrvWriteXMLFile(const QRVString &fileName, int precision,
                       const std::function<short(QRVUXMLostream &)> &write) {
-  std::fstream file;
-  qrvOpenResultFile(file, fileName);
-  file.precision(precision);
-  QRVUXMLostream out(file);
-  const short rc = write(out);
-  out.flushPendingStuff();
-  file.close();
-  return file ? rc : short{QRV_ERROR};
+  short rc = 0;
+  const short written = qrvReplaceFile(fileName, [&](std::fstream &file) {
+    file.precision(precision);
+    QRVUXMLostream out(file);
+    rc = write(out);
+    out.flushPendingStuff();
+    return short{0};
+  });
+  return written < 0 ? written : rc;
 }

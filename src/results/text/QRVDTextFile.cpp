@@ -111,11 +111,10 @@ short QRVDBasicDescrStatsResult::replaceResultFile(const std::function<short(std
   std::stringstream text;
   text.precision(cvQRVFullPrecision);
   if (const short rc = write(text); rc < 0) return rc;
-  std::fstream file;
-  if (text) qrvOpenResultFile(file, getResultFile());
-  file << text.view();
-  file.close();
-  return file ? 0 : qrvRefuse(2023, {getResultFile()});
+  const short rc = qrvReplaceFile(getResultFile(), [&text](std::fstream &file) {
+    return text && file << text.view() ? short{0} : short{QRV_ERROR};
+  });
+  return rc < 0 ? qrvRefuse(2023, {getResultFile()}) : rc;
 }
 
 short QRVDBasicDescrStatsResult::saveToBuffer(std::string &buffer) const {

@@ -4,6 +4,7 @@
 #include "QRVDDescrStatsQuantResult.h"
 #include "QRVDPredictionResult.h"
 #include "QRVDTextStream.h"
+#include "fullDisk.h"
 #include "results/customers.h"
 #include "results/pmml.h"
 
@@ -223,6 +224,12 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   // A result that cannot be written leaves the file alone.
   result.updateName("a\nb");
   EXPECT_EQ(refusal(result.save()), 2213);
+  result.updateName("ab");
+  {
+    const FullDisk full(saved.size() / 2);
+    EXPECT_EQ(refusal(result.save()), 2023);
+    EXPECT_EQ(result.saveModelXML(file), -2);
+  }
   EXPECT_EQ(contentOf(file), saved);
   ASSERT_EQ(load(saved), 0);
   EXPECT_EQ(loaded->getEmbeddedDataFirstLineOffset(), 46);
