@@ -42,8 +42,7 @@ void traceIssueAndLength(const char *kind, const std::string &statement) {
 const QRVCatalogColumn *findColumn(const std::vector<QRVCatalogColumn> &columns, const QRVString &name) {
   auto column = std::ranges::find(columns, name, &QRVCatalogColumn::name);
   if (column == columns.end()) {
-    const QRVString stripped = QRVString(name).stripTrailingBlanks();
-    column = std::ranges::find(columns, stripped.view(), [](const QRVCatalogColumn &candidate) {
+    column = std::ranges::find(columns, qrvTrimName(name.view()), [](const QRVCatalogColumn &candidate) {
       return qrvRemoveTrailingBlanks(candidate.name.view());
     });
   }

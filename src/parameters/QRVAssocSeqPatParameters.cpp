@@ -131,9 +131,10 @@ short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constr
   std::vector<QRVString> names;
   std::set<QRVString> known;
   for (const QRVTaskElement &item : constraints.all("Item")) {
-    const std::optional<QRVString> name = item.text("name");
-    if (!name) return qrvRefuse(2687);
-    if (known.insert(*name).second) names.push_back(*name);
+    const std::optional<QRVString> text = item.text("name");
+    if (!text) return qrvRefuse(2687);
+    const QRVString name(qrvRemoveTrailingBlanks(text->view()));  // as the items of the data
+    if (known.insert(name).second) names.push_back(name);
   }
   if (names.empty()) return qrvRefuse(2687);
   ivItemConstraints.emplace(type == "including", names);

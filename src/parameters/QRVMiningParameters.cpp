@@ -148,7 +148,7 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
   settings.number("minPercentData", ivMinPercentData);
   ivPowerOptions = settings.text("powerOptions").value_or("");
 
-  const std::vector<QRVString> words = processSQLNameXML(ivPowerOptions).words();
+  const std::vector<QRVString> words = ivPowerOptions.words();
   for (size_t i = 0; i + 1 < words.size(); ++i) {
     const QRVString &option = words[i], &value = words[i + 1];
     if (option == "-QRV_MAX_DISCR_COUNT") {

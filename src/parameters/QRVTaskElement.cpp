@@ -34,12 +34,12 @@ std::vector<QRVTaskElement> QRVTaskElement::all(const char *tag) const {
 std::optional<QRVString> QRVTaskElement::text(const char *attribute) const {
   QRVString text;
   if (ivDocument->getAttributeValue(ivNode, attribute, text) < 0) return std::nullopt;
-  return text;
+  return qrvParseEscapedString(text.view());
 }
 
 std::optional<QRVString> QRVTaskElement::name(const char *attribute) const {
   std::optional<QRVString> name = text(attribute);
-  if (name) name = processSQLNameXML(*name);
+  if (name) name = QRVString(qrvTrimName(name->view()));
   return name;
 }
 
@@ -57,8 +57,7 @@ double QRVTaskElement::factor(const char *attribute, double otherwise) const {
 }
 
 QRVString processSQLNameXML(QRVString name, unsigned int *dotPosition) {
-  name = qrvParseEscapedString(name.view());
-  name.stripTrailingBlanks();
+  name = QRVString(qrvTrimName(qrvParseEscapedString(name.view())));
   if (dotPosition && name.find(".") != QRVString::npos) *dotPosition = name.find(".");
   return name;
 }

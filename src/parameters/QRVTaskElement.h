@@ -35,9 +35,9 @@ public:
   std::vector<QRVTaskElement> all(const char *tag) const;  // below this one, at any depth
 
   // ---- Attributes -----------------------------------------------------------------------------------------
-  std::optional<QRVString> text(const char *attribute) const;  // as it is written
-  // The name of a table, a column, a field and the like. Many callers write its XML entities twice, and
-  // databases pad it with blanks.
+  // Many callers write the XML entities twice: the second ones are resolved here.
+  std::optional<QRVString> text(const char *attribute) const;
+  // The name of a table, a column, a field and the like, which databases pad with blanks.
   std::optional<QRVString> name(const char *attribute) const;
   std::optional<QRVTableLocator> table(const char *attribute) const;
   // False for what is absent or no number. An absent one leaves the value as it was, and so does a text that

@@ -12,8 +12,11 @@ namespace {
 
 constexpr size_t room = 153600;  // bytes of the description, as the server declares it; a NUL ends it
 
+// Whoever reads an attribute gets blanks for its tabs and line ends, unless they are references.
 std::string attribute(const char *name, const QRVString &value) {
-  return std::string(" ") + name + "=\"" + qrvEscapeString(value.view()) + "\"";
+  QRVString text = qrvEscapeString(value.view());
+  text.replaceAll("\t", "&#9;").replaceAll("\n", "&#10;").replaceAll("\r", "&#13;");
+  return std::string(" ") + name + "=\"" + text.c_str() + "\"";
 }
 
 // Mining data knows two types by other names than the catalog. A test would take a column of an unknown type for

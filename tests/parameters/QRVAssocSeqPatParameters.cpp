@@ -30,7 +30,7 @@ const std::string cvTask = R"(
     <MiningField name="price" type="numerical"/>
    </LogicalDataSpec>
    <RuleSettings minSupport="2.5" minConfidence="100" maxRuleLength="3">
-    <ItemConstraints type="excluding"><Item name="b"/><Item name="a"/><Item name="b"/></ItemConstraints>
+    <ItemConstraints type="excluding"><Item name="b"/><Item name="12&amp;quot; &lt;a> "/><Item name="b"/></ItemConstraints>
    </RuleSettings>
    <FieldUsageEntry field="basket" usageType="group"/>
    <FieldUsageEntry field="article" usageType="item"/>
@@ -62,7 +62,8 @@ TEST_F(AssocParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   EXPECT_EQ(std::tuple(parameters.ivMinSupport, parameters.ivMinConfidence, parameters.ivMaxRuleLength),
             std::tuple(2.5, 100, 3));
   EXPECT_FALSE(parameters.ivItemConstraints->including);
-  EXPECT_THAT(parameters.ivItemConstraints->conjunctions, ElementsAre(ElementsAre("b"), ElementsAre("a")));
+  EXPECT_THAT(parameters.ivItemConstraints->conjunctions,
+              ElementsAre(ElementsAre("b"), ElementsAre("12\" <a>")));
 
   std::vector<std::string> paths, names;
   for (const auto &path : parameters.ivTaxonomyPaths) {
@@ -114,7 +115,7 @@ TEST_F(AssocParametersTest, FaultsAreToldByTheirMessages) {
       {R"(nameMapping="kinds")", R"(nameMapping="x")",
        "E 2679: There is no name mapping x for the category map high"},
       {R"(type="excluding")", R"(type="Excluding")", "E 2687"},
-      {R"(<Item name="a"/>)", "<Item/>", "E 2687"},
+      {R"(<Item name="b"/>)", "<Item/>", "E 2687"},
       {"<ItemConstraints", "<ItemConstraints/><ItemConstraints", "E 2687"},
       {R"("2.5" minConfidence="100" maxRuleLength="3")", R"("100.5" maxRuleLength="-1")",
        "E 2688: The minimum support is not between 0 and 100: 100.5"},

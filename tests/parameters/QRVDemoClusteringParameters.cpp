@@ -110,7 +110,7 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
 
   EXPECT_EQ(parameters.ivDesiredExecutionTime, 30);
   EXPECT_EQ(parameters.ivMinPercentData, 50);
-  EXPECT_EQ(parameters.ivPowerOptions, "-x 1 -QRV_MAX_DISCR_COUNT 20 -QRV_WORKING_DIRECTORY /tmp/a&amp;b -y");
+  EXPECT_EQ(parameters.ivPowerOptions, "-x 1 -QRV_MAX_DISCR_COUNT 20 -QRV_WORKING_DIRECTORY /tmp/a&b -y");
   EXPECT_EQ(parameters.ivMaxDiscreteCount, 20);
   EXPECT_EQ(parameters.ivWorkingDirectory, "/tmp/a&b");
   EXPECT_EQ(parameters.ivMaxNumberOfClusters, 9);

@@ -10,6 +10,7 @@ TEST(TaskElement, NamesLoseEntitiesOnceAndTrailingBlanks) {
       {"   ", ""},          {"A&amp;B", "A&B"},
       {"&lt;T&gt;", "<T>"}, {"&quot;a b&quot;&apos;", "\"a b\"'"},
       {"&amp;lt;", "&lt;"}, {"&AMP;&nbsp;&", "&AMP;&nbsp;&"},
+      {"A \t\n", "A"},      {"A\u3000 ", "A\u3000"},  // a wide blank is a letter like others
   };
   for (const auto &[text, name] : cases) EXPECT_EQ(processSQLNameXML(text), name);
 }

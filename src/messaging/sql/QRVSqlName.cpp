@@ -1,5 +1,7 @@
 #include "QRVSqlName.h"
 
+#include "QRVNumber.h"
+
 namespace {
 
 constexpr char SUB = '\x1A';
@@ -12,12 +14,16 @@ std::string withQuotesDoubled(std::string_view name, char quote) {
 
 }  // namespace
 
+std::string_view qrvTrimName(std::string_view name) {
+  return name.substr(0, name.find_last_not_of(qrvWhiteSpace) + 1);
+}
+
 std::string asSQLIdentifier(const QRVString &name) {
-  return asSQLColumn(QRVString(name).stripTrailingBlanks());
+  return asSQLColumn(QRVString(qrvTrimName(name.view())));
 }
 
 std::string asSQLIdentifier(const QRVString &schema, const QRVString &table) {
-  const bool isBlank = QRVString(schema).stripTrailingBlanks().isEmpty();
+  const bool isBlank = qrvTrimName(schema.view()).empty();
   return isBlank ? asSQLIdentifier(table) : asSQLIdentifier(schema) + "." + asSQLIdentifier(table);
 }
 
@@ -26,7 +32,7 @@ std::string asSQLColumn(const QRVString &name) {
 }
 
 std::string asSQLConstantName(const QRVString &name) {
-  return withQuotesDoubled(QRVString(name).stripTrailingBlanks().view(), '\'');
+  return withQuotesDoubled(qrvTrimName(name.view()), '\'');
 }
 
 void qrvExtractSchemaAndTableName(const QRVString &name, QRVString &schema, QRVString &table) {

@@ -5,6 +5,9 @@
 
 #include "QRVString.h"
 
+// The name without what stands behind it and does not count: blanks, tabs and line ends. A wide blank,
+// U+3000, is a part of the name.
+QRV_EXPORT std::string_view qrvTrimName(std::string_view name);
 // As a name: "T" with its double quotes. Trailing blanks don't count.
 QRV_EXPORT std::string asSQLIdentifier(const QRVString &name);
 // "S"."T", or "T" alone when the schema is empty or blank.
