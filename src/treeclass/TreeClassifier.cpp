@@ -1,5 +1,6 @@
 #include "TreeClassifier.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -182,8 +183,15 @@ void TreeClassifier::normalizeCostMatrix() {
       ++count;
     }
   if (count == 0) return;
-  // The product of the costs of many classes may be beyond the doubles.
-  const double factor = 1 / std::exp((std::isnormal(product) ? std::log(product) : sumOfLogs) / count);
+  // The product of the costs of many classes may be beyond the doubles, and so may the factor of tiny ones.
+  const double meanLog = (std::isnormal(product) ? std::log(product) : sumOfLogs) / count;
+  const double factor = 1 / std::exp(meanLog);
+  constexpr double highest = 1e290;  // any number of records has a cost that is a number
   for (int actual = 0; actual < costs.rows(); ++actual)
-    for (int predicted = 0; predicted < costs.columns(); ++predicted) costs[actual][predicted] *= factor;
+    for (int predicted = 0; predicted < costs.columns(); ++predicted) {
+      double &cost = costs[actual][predicted];
+      cost = std::isfinite(factor) ? cost * factor
+                                   : std::copysign(std::exp(std::log(std::abs(cost)) - meanLog), cost);
+      cost = std::clamp(cost, -highest, highest);
+    }
 }

@@ -137,11 +137,13 @@ TEST_F(TreeBuild, NormalizesCostsWhoseProductIsNoNumber) {
   fortyRecords();
   ASSERT_EQ(read(), 0);
   QRVDTreeMatrix &costs = global->ivCostMatrix;
-  costs[0][1] = 1e200;
-  costs[1][0] = 4e200;
-  classifier->normalizeCostMatrix();
-  EXPECT_NEAR(costs[0][1], 0.5, 1e-9);
-  EXPECT_NEAR(costs[1][0], 2, 1e-9);
+  for (const double cost : {1e200, 1e-320}) {
+    costs[0][1] = cost;
+    costs[1][0] = 4 * cost;
+    classifier->normalizeCostMatrix();
+    EXPECT_NEAR(costs[0][1], 0.5, 1e-9);
+    EXPECT_NEAR(costs[1][0], 2, 1e-9);
+  }
 }
 
 TEST_F(TreeBuild, GivesUpDistributionsThatAreTooLarge) {

@@ -1,5 +1,7 @@
 #include "QRVDAssociationResult.h"
 
+#include "QRVDDictionaryXML.h"
+
 QRVDAssociationResult::QRVDAssociationResult() : QRVDResult(QRV_ASSOCIATION_RULES) {
   setVersionNumber(cvApplicationVersion);
 }
@@ -49,7 +51,7 @@ short QRVDAssociationResult::writeModelElement(QRVUXMLostream &out) const {
   out.writeAttr("numberOfItemsets", ivItemsets.size());
   out.writeAttr("numberOfRules", ivRules.size());
   writeMiningSchema(out);
-  saveItemsXML(out);
+  if (const short rc = saveItemsXML(out); rc < 0) return rc;
   saveItemsetsXML(out);
   saveRulesXML(out);
   out.endElem("AssociationModel");
@@ -60,9 +62,12 @@ double QRVDAssociationResult::supportOf(int32_t count) const {
   return ivNbOfTransactions > 0 ? static_cast<double>(count) / ivNbOfTransactions : 0;
 }
 
-void QRVDAssociationResult::saveItemsXML(QRVUXMLostream &out) const {
+short QRVDAssociationResult::saveItemsXML(QRVUXMLostream &out) const {
   for (size_t id = 0; id < ivItems.size(); ++id) {
     if (ivItems[id].isEmpty()) continue;
+    short rc = qrvCheckTextXML(ivItems[id], true);
+    if (rc >= 0 && id < ivMappedItems.size()) rc = qrvCheckTextXML(ivMappedItems[id], true);
+    if (rc < 0) return rc;
     out.startElem("Item");
     out.writeAttr("id", id);
     out.writeAttr("value", ivItems[id].view());
@@ -71,6 +76,7 @@ void QRVDAssociationResult::saveItemsXML(QRVUXMLostream &out) const {
     if (ivItemWeights) out.writeAttr("weight", getItemWeight(id));
     out.endElem("Item");
   }
+  return 0;
 }
 
 // These two lists may have millions of elements: nothing more goes into a stream that has failed.

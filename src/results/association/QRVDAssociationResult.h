@@ -43,7 +43,7 @@ public:
 
 private:
   short writeModelElement(QRVUXMLostream &out) const override;
-  void saveItemsXML(QRVUXMLostream &out) const;
+  short saveItemsXML(QRVUXMLostream &out) const;
   void saveItemsetsXML(QRVUXMLostream &out) const;
   void saveRulesXML(QRVUXMLostream &out) const;
   double supportOf(int32_t count) const;

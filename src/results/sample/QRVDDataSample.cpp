@@ -41,6 +41,17 @@ std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTex
   return isFree && rest.size() > room ? std::optional(place) : std::nullopt;
 }
 
+// The description of the records has a line for the name of each field, and for each of its categories.
+short checkLines(const std::vector<QRVField *> &fields) {
+  std::ostringstream lines;
+  QRVDTextWriter out(lines);
+  for (const QRVField *field : fields) {
+    out.line(field->getName());
+    if (!field->isNumeric() && field->valueRangeIsClosed()) out.countedLines(field->getAllStringValues());
+  }
+  return out.status();
+}
+
 // Gives the last line its end if it has none. Returns the number of the next one.
 long startLineAtEnd(std::iostream &file) {
   file.seekg(-1, std::ios::end);
@@ -133,7 +144,7 @@ short QRVDDataSample::close() {
   std::ostringstream description;
   QRVDTextWriter out(description);
   writeDescription(out);
-  if (const short rc = out.status(); rc < 0) return rc;
+  if (const short rc = std::min(out.status(), checkLines(ivFields)); rc < 0) return rc;
 
   std::fstream file;
   qrvOpenResultFile(file, getResultFile(), QRVDOldContent::KEEP);

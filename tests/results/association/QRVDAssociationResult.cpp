@@ -57,6 +57,19 @@ TEST(AssociationResult, IsWrittenAsAnAssociationModel) {
   EXPECT_THAT(documentOf(result), testing::HasSubstr(R"(version="7.5"/>)"));
 }
 
+TEST(AssociationResult, RefusesAnItemThatXMLCannotHold) {
+  const std::vector<QRVString> good = {"a\nb"};
+  for (const char *bad : {"\uFFFE", "a\uFFFF", "\x01"}) {
+    QRVDAssociationResult result;
+    result.importItems({bad}, good);
+    documentOf(result, -2);
+    result.importItems(good, {bad});
+    documentOf(result, -2);
+    result.importItems(good, good);
+    documentOf(result);
+  }
+}
+
 TEST(AssociationResult, LeavesOutWhatIsNotKnownAndIsNeverRead) {
   QRVDAssociationResult result;
   result.importItemsets({{{}, 5}});

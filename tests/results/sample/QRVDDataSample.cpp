@@ -90,6 +90,14 @@ TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
   const std::string header = "QRV-RESULT-TYPE 27\n\nQRV-DATA-SAMPLE-OFFSETS 0  \n";
   std::ofstream(file) << header;
   EXPECT_EQ(refusal(append("two\nlines", {})), 2213);
+  QRVCategoricalField named{"JOB\nTITLE", 8, QRV_CATEGORICAL}, limited{"JOB", 8, QRV_CATEGORICAL};
+  limited.setValueRange({"clerk", "nur\nse"});
+  for (QRVField *field : {&named, &limited}) {
+    short rc;
+    QRVDDataSample sample(rc, "best", file);
+    ASSERT_EQ(sample.initialize({field}), 0);
+    EXPECT_EQ(refusal(sample.close()), 2213);
+  }
   EXPECT_EQ(contentOf(file), header);
   EXPECT_EQ(append("first", {{"clerk", 31}}), 0);
   const std::string full = contentOf(file);
