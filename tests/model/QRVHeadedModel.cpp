@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include "QRVDResult.h"
+#include "fullDisk.h"
 #include "messaging/messaging.h"
 
 using namespace std::string_literals;
@@ -232,6 +233,11 @@ TEST_F(QRVHeadedModelTest, KeepsAFileByteForByte) {
   EXPECT_EQ(read->getHeaderLength(), 72);
   EXPECT_EQ(read->getHeadedModelLength(), length + 7);
   EXPECT_EQ(read->copyHeadedModelIntoFile(second.c_str()), length);
+  {
+    const FullDisk full(100);
+    EXPECT_EQ(read->copyHeadedModelIntoFile(second.c_str()), -3);
+    EXPECT_EQ(raised(), 1801);
+  }
   EXPECT_EQ(contentOf(second), contentOf(first));
 
   EXPECT_EQ(documentOf(QRVHeadedModel::fromFile((folder / "none").c_str())), "1801");

@@ -22,7 +22,7 @@ short writeFile(const QRVString &fileName, const std::function<short(std::fstrea
   if (!file) return QRV_ERROR;
   const short rc = write(file);
   file.close();
-  return file ? rc : short{QRV_ERROR};
+  return rc < 0 || file ? rc : short{QRV_ERROR};
 }
 
 }  // namespace

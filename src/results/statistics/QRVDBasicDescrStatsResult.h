@@ -106,7 +106,7 @@ public:
   // Into the result file, which stays as it was when the result cannot be written.
   virtual short save() const { return save(true); }
   short save(bool withRest) const;       // which includes the embedded data
-  short save(std::fstream &file) const;  // opens the stream and leaves it behind the sections
+  short save(std::fstream &file) const;  // empties the file, and leaves the stream behind the sections
 
   short saveToBuffer(std::string &buffer) const;  // a line end and the PMML
   short loadFromBuffer(std::string_view buffer);  // a line end and a statistics section
