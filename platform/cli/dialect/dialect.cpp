@@ -51,8 +51,10 @@ constexpr std::string_view tableConstraints[] = {"CONSTRAINT", "PRIMARY", "UNIQU
 // What begins a list with commas in a query, besides FROM, whose list alone has tables.
 constexpr std::string_view lists[] = {"SELECT", "GROUP", "ORDER",  "PARTITION", "WINDOW",
                                       "LIMIT",  "SET",   "VALUES", "RETURNING"};
-// What stands before a single table, and behind that of a trigger.
-constexpr std::string_view beforeTable[] = {"JOIN", "INTO", "UPDATE", "IN"};
+// What stands before a table, besides FROM and JOIN. UPDATE may go on with OR IGNORE and the like.
+constexpr std::string_view beforeTable[] = {"INTO",    "IN",       "UPDATE", "IGNORE",
+                                            "REPLACE", "ROLLBACK", "ABORT",  "FAIL"};
+// What stands behind "ON TABLE" in a trigger. In a join a condition would go on.
 constexpr std::string_view behindTriggersTable[] = {"BEGIN", "FOR", "WHEN"};
 
 bool isOneOf(const Token &token, std::span<const std::string_view> words) {
@@ -292,6 +294,7 @@ private:
     column();
   }
 
+  // The next token, and when that opens a parenthesis, all up to its end.
   void expressionInParentheses() {
     size_t depth = 0;
     do {

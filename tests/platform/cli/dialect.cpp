@@ -232,7 +232,8 @@ TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
       database.run(view);
       EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM V" + std::to_string(query.size())), "2") << query;
     }
-    database.run("CREATE TRIGGER R AFTER INSERT ON " + schema + ".T BEGIN DELETE FROM " + schema + ".T; END");
+    database.run("CREATE TRIGGER R AFTER INSERT ON " + schema + ".T BEGIN DELETE FROM " + schema +
+                 ".T; UPDATE OR IGNORE " + schema + ".T SET A = 1; END");
   }
   sqlite3 *other = nullptr;
   ASSERT_EQ(sqlite3_open(path.c_str(), &other), SQLITE_OK);
