@@ -30,9 +30,9 @@ constexpr XMLSize_t EntityLimit = 100;
 // in all.
 constexpr XMLSize_t AttListMemory = EntityLimit * sizeof(XMLReader);
 
-// How many characters the defaults may add to the elements of a document: so many, and as many more for each
-// of its bytes.
-constexpr XMLSize_t DefaultsOfAny = 1 << 20, DefaultsPerByte = 10;
+// How many characters may come out of a document: so many, and as many more for each of its bytes. Its own are
+// at most one for each byte; all others are entities and defaults.
+constexpr XMLSize_t TextOfAny = 1 << 20, TextPerByte = 10;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
 //
@@ -177,7 +177,7 @@ void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, 
   ivDeclaredEncoding.clear();
   ivIsInAttList = false;  // after a document that broke off there
   ivAttListMemory = AttListMemory;
-  ivDefaults = DefaultsOfAny + DefaultsPerByte * bytes.size();
+  ivText = TextOfAny + TextPerByte * bytes.size();
   MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
   try {
@@ -226,12 +226,20 @@ void QRVXMLReader::startElement(const XMLElementDecl &element, const unsigned in
   XMLSize_t length = element.hasAttDefs() ? element.getAttDefList().getAttDefCount() : 0;
   for (XMLSize_t i = 0; i < count; ++i) {
     const XMLAttr &attribute = *attributes.elementAt(i);
-    if (attribute.getSpecified()) continue;
     length += XMLString::stringLen(attribute.getName()) + XMLString::stringLen(attribute.getValue());
   }
-  if (length > ivDefaults) refuse(u"the declared attributes make the document too long");
-  ivDefaults -= length;
+  countText(length);
   SAX2XMLReaderImpl::startElement(element, uri, prefix, attributes, count, isEmpty, isRoot);
+}
+
+void QRVXMLReader::docCharacters(const XMLCh *text, const XMLSize_t length, const bool isCDATA) {
+  countText(length);
+  SAX2XMLReaderImpl::docCharacters(text, length, isCDATA);
+}
+
+void QRVXMLReader::countText(XMLSize_t length) {
+  if (length > ivText) refuse(u"the declarations make the document too long");
+  ivText -= length;
 }
 
 // Every DOCTYPE has its startDTD and its endDTD. By itself the library waits for the end of an external subset,

@@ -79,12 +79,15 @@ private:
   void startElement(const xercesc::XMLElementDecl &element, unsigned int uri, const XMLCh *prefix,
                     const xercesc::RefVectorOf<xercesc::XMLAttr> &attributes, XMLSize_t count, bool isEmpty,
                     bool isRoot) override;
+  void docCharacters(const XMLCh *text, XMLSize_t length, bool isCDATA) override;
   void doctypeDecl(const xercesc::DTDElementDecl &root, const XMLCh *publicId, const XMLCh *systemId,
                    bool hasInternalSubset, bool hasExternalSubset) override;
   void doctypePI(const XMLCh *target, const XMLCh *data) override;
 
+  void countText(XMLSize_t length);
+
   std::u16string ivDeclaredEncoding;
   bool ivIsInAttList = false;
   // What the document that is read may still take.
-  XMLSize_t ivAttListMemory = 0, ivDefaults = 0;
+  XMLSize_t ivAttListMemory = 0, ivText = 0;
 };

@@ -110,7 +110,7 @@ TEST(QRVXMLReader, refusesHostileDocumentsAndShowsNothingOfAFile) {
   std::remove(file.c_str());
 }
 
-TEST(QRVXMLReader, defaultsMakeADocumentOnlyAFewTimesAsLong) {
+TEST(QRVXMLReader, declarationsMakeADocumentOnlyAFewTimesAsLong) {
   const auto documentWith = [](const std::string &defaults, int elements) {
     return "<!DOCTYPE a [<!ATTLIST z " + defaults + ">]><a>" + repeated("<z/>", elements) + "</a>";
   };
@@ -120,6 +120,12 @@ TEST(QRVXMLReader, defaultsMakeADocumentOnlyAFewTimesAsLong) {
     without += "b" + std::to_string(i) + " CDATA #IMPLIED ";
   }
   Reading read;
+  const std::string entity = "<!DOCTYPE a [<!ENTITY e '" + std::string(200000, 'x') + "'>]><a>";
+  for (const std::string &document :
+       {entity + repeated("&e;", 50) + "</a>", entity + repeated("<b c='&e;'/>", 50) + "</a>"}) {
+    EXPECT_THROW(read(document), xercesc::SAXParseException);
+    EXPECT_LT(read.recorder.seen.size(), 20 * document.size());
+  }
   for (const std::string &defaults : {"b CDATA '" + std::string(200000, 'x') + "'", empty, without}) {
     const std::string document = documentWith(defaults, 20000);
     EXPECT_THROW(read(document), xercesc::SAXParseException);
