@@ -122,7 +122,7 @@ bool Session::run(std::istream &text, const Manner &manner) {
 }
 
 void Session::end() {
-  if (sqlite3_txn_state(ivDatabase.handle(), nullptr) == SQLITE_TXN_WRITE)
+  if (ivTransaction.hasChanges())
     report("01000", "The last transaction was not committed: its changes are undone.");
 }
 

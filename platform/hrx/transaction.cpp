@@ -27,7 +27,7 @@ void Transaction::forgetWhatHasEnded() {
   if (!isOpen()) ivBegun.clear();
 }
 
-// The mark is part of the user's changes, in the memory of the catalog: it is there as long as they are.
+// The mark of a call is part of the user's changes, in the memory of the catalog: it is there as long as they are.
 void Transaction::beginCall() {
   if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
   ivHasCommitted = false;
@@ -36,6 +36,14 @@ void Transaction::beginCall() {
     return 0;
   };
   sqlite3_commit_hook(ivDatabase.handle(), note, &ivHasCommitted);
+}
+
+bool Transaction::hasChanges() const {
+  for (int i = 0; const char *schema = sqlite3_db_name(ivDatabase.handle(), i); ++i) {
+    const bool hasMark = schema == std::string_view("SYSCAT");
+    if (!hasMark && sqlite3_txn_state(ivDatabase.handle(), schema) == SQLITE_TXN_WRITE) return true;
+  }
+  return false;
 }
 
 bool Transaction::isMarked() {

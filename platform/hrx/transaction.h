@@ -22,6 +22,9 @@ public:
   // ... or failed, with which SQLite may have rolled all back.
   void forgetWhatHasEnded();
 
+  // Whether a COMMIT is missing that would keep them.
+  bool hasChanges() const;
+
   // Around the call of a procedure. What that began by itself ends with it. Throws DatabaseError when that fails.
   void beginCall();
   void endCall(bool succeeded);

@@ -33,6 +33,16 @@ TEST_F(Command, runsScriptsOnOneDatabaseOneAfterTheOther) {
   EXPECT_EQ(hrx("test.db < b.sql"), "1\n0\n");
 }
 
+TEST_F(Command, tellsOfChangesThatNobodyCommits) {
+  const std::string lost =
+      "SQLSTATE 01000: The last transaction was not committed: its changes are undone.\n";
+  write("read.sql", "CREATE TABLE T (A); BEGIN; CALL qrv_spgetMiningData('T', ?);");
+  write("write.sql", "ATTACH 'b.db' AS B; BEGIN; CREATE TABLE B.T (A);");
+  const std::string output = hrx("a.db < read.sql");
+  EXPECT_TRUE(output.starts_with("<DataMining") && output.ends_with("</DataMining>\n0\n")) << output;
+  EXPECT_EQ(hrx("a.db < write.sql"), lost + "0\n");
+}
+
 TEST_F(Command, stopsAllScriptsAtAnErrorUnlessItKeepsGoing) {
   write("a.sql", "SELECT 0\n  WHERE 0;\n-- wrong:\nCALL\n  nothing(); SELECT 1;");
   write("b.sql", "SELECT 2;");
