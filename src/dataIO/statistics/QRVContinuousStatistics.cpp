@@ -25,15 +25,22 @@ QRVContinuousStatistics::QRVContinuousStatistics(const QRVBucketLayout &layout) 
 void QRVContinuousStatistics::layOut(const QRVBucketLayout &layout) {
   ivLayout = layout.filledIn();
   ivHistogram = {};
+  ivRecords2 = 0;
+  ivIsComplete = false;
+  ivHasValuesSums = ivHasSquaresSums = true;
   ivFreqInFirstPass = !ivLayout.dependsOnData();
-  ivIsProvisional = false;
   if (ivFreqInFirstPass) makeAbsoluteLimits();
+}
+
+// What the buckets hold is of no use. A pass of their own counts them, between the limits that all the data gives.
+void QRVContinuousStatistics::countAgain() {
+  layOut(ivLayout);
+  ivFreqInFirstPass = false;
 }
 
 void QRVContinuousStatistics::makeAbsoluteLimits() {
   ivHistogram =
       ivLayout.makeAbsoluteLimits({ivTotals.minimum, ivTotals.maximum, getMean(), std::sqrt(getVariance())});
-  ivIsProvisional = false;
 }
 
 // ---- Counting ---------------------------------------------------------------------------------------------
@@ -67,37 +74,33 @@ void QRVContinuousStatistics::startWith(std::span<const double> values, std::spa
   for (size_t i = 0; i < frequencies.size(); ++i) update(values[i], true, frequencies[i]);
   if (ivHistogram.exists() || ivTotals.validValues == 0) return;
   makeAbsoluteLimits();
-  ivIsProvisional = ivFreqInFirstPass = true;
+  ivFreqInFirstPass = true;
   for (size_t i = 0; i < frequencies.size(); ++i)
     if (frequencies[i] > 0) ivHistogram.count(values[i], frequencies[i]);
+  // Should these values mislead, the buckets go by the limits of the layout, in all the data.
+  if (ivLayout.hasRange()) ivLayout.width = 0;
 }
 
 bool QRVContinuousStatistics::isSecondPassNeeded() const {
   if (ivIsComplete) return false;
   if (!ivFreqInFirstPass || !ivHistogram.exists()) return true;
   const long outside = ivHistogram.at(0).frequency + ivHistogram.at(getNbBuckets() + 1).frequency;
-  return ivIsProvisional && outside > maxOutside * ivTotals.records;
+  return ivLayout.dependsOnData() && outside > maxOutside * ivTotals.records;
 }
 
 void QRVContinuousStatistics::complete() {
   ivBasicComplete = true;
-  if (isSecondPassNeeded()) {
-    ivFreqInFirstPass = false;
-    return;
+  if (!isSecondPassNeeded()) {
+    ivIsComplete = true;
+    if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
+  } else if (ivFreqInFirstPass) {
+    countAgain();
   }
-  ivIsComplete = true;
-  if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
 }
 
 void QRVContinuousStatistics::update2(double value, bool valid, long count, double squares) {
   if (ivIsComplete || count < 1) return;
-  if (ivIsProvisional) {
-    // The first values have misled. The buckets now go by the limits of the layout, in all the data.
-    if (ivLayout.hasRange()) ivLayout.width = 0;
-    makeAbsoluteLimits();
-  } else if (!ivHistogram.exists()) {
-    makeAbsoluteLimits();
-  }
+  if (!ivHistogram.exists()) makeAbsoluteLimits();
   ivRecords2 += count;
   if (!valid) return;
   if (squares > 0)
@@ -109,13 +112,13 @@ void QRVContinuousStatistics::update2(double value, bool valid, long count, doub
 bool QRVContinuousStatistics::complete2() {
   if (ivIsComplete) return true;
   if (ivPassNeeded) {
-    reset();
+    countAgain();
     ivPassNeeded = false;
     return false;
   }
   if (!ivHistogram.exists()) makeAbsoluteLimits();
   if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
-  ivTotals.records = ivRecords2 = std::max(ivTotals.records, ivRecords2);
+  ivTotals.records = std::max(ivTotals.records, ivRecords2);
   ivBasicComplete = ivIsComplete = true;
   return true;
 }
@@ -123,14 +126,7 @@ bool QRVContinuousStatistics::complete2() {
 // ---- Other buckets ----------------------------------------------------------------------------------------
 
 void QRVContinuousStatistics::reset() {
-  if (getSumOfFrequencies() != 0) {
-    ivPassNeeded = true;
-    ivFreqInFirstPass = false;
-  }
-  ivHistogram.clear();
-  ivRecords2 = 0;
-  ivIsComplete = false;
-  ivHasValuesSums = ivHasSquaresSums = true;
+  changeLayout(getLayout());
 }
 
 void QRVContinuousStatistics::resetAll() {
@@ -138,7 +134,7 @@ void QRVContinuousStatistics::resetAll() {
 }
 
 void QRVContinuousStatistics::changeLayout(const QRVBucketLayout &layout) {
-  reset();
+  if (getSumOfFrequencies() != 0) ivPassNeeded = true;
   layOut(layout);
   if (ivTotals.validValues > 0)
     ivFreqInFirstPass = false;  // the first pass has gone by without these buckets

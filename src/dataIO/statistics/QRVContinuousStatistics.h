@@ -126,17 +126,20 @@ public:
 private:
   void layOut(const QRVBucketLayout &layout);
   void changeLayout(const QRVBucketLayout &layout);
+  void countAgain();
   void makeAbsoluteLimits();
 
   short set2(std::span<const long> frequencies, std::span<const double> valuesSums,
              std::span<const double> squaresSums, const QRVString &fieldName);
+  void mergeFirstPass(const QRVContinuousStatistics &other);
+  void mergeSecondPass(const QRVContinuousStatistics &other);
   void mergeTotals(const QRVContinuousStatistics &other);
-  void widenTo(double lowest, double highest);
+  void widenTo(const QRVHistogram &other);
   QRVHistogram::Counts countsOf(long number) const;
   void addBucketsOf(const QRVContinuousStatistics &other);
 
   QRVBucketLayout ivLayout;  // as it was asked for
-  QRVHistogram ivHistogram;
+  QRVHistogram ivHistogram;  // without any bucket while the layout waits for the data
   // Its sums are those of the distances from the first value: huge numbers that are close together, such as
   // times in milliseconds, would lose their variance otherwise.
   Totals ivTotals;
@@ -148,8 +151,7 @@ private:
   } ivStated;
 
   bool ivFreqInFirstPass = false;
-  bool ivIsProvisional = false;  // the limits come from the first part of the data
-  bool ivPassNeeded = false;     // the buckets have lost values of the pass that is under way
+  bool ivPassNeeded = false;  // the buckets have lost values of the pass that is under way
   bool ivBasicComplete = false, ivIsComplete = false;  // the totals, the buckets
   bool ivHasValuesSums = true, ivHasSquaresSums = true;
 };

@@ -95,33 +95,52 @@ void QRVContinuousStatistics::setBuckets(long records, std::span<const long> fre
 // ---- Merging ----------------------------------------------------------------------------------------------
 
 void QRVContinuousStatistics::mergeWith(const QRVContinuousStatistics &other, bool secondPass) {
-  const long records = secondPass ? ivRecords2 + other.ivRecords2 : ivTotals.records + other.ivTotals.records;
+  secondPass ? mergeSecondPass(other) : mergeFirstPass(other);
+}
+
+void QRVContinuousStatistics::mergeFirstPass(const QRVContinuousStatistics &other) {
+  const long records = ivTotals.records + other.ivTotals.records;
   const auto hasBuckets = [](const QRVContinuousStatistics &each) {
     return each.ivHistogram.exists() && (each.ivIsComplete || each.ivFreqInFirstPass);
   };
-  if (other.ivTotals.validValues == 0) {
-    // There is nothing but its records.
-  } else if (ivTotals.validValues == 0) {
+  if (ivTotals.validValues == 0) {
     *this = other;
-  } else if (!secondPass) {
+  } else if (other.ivTotals.validValues == 0) {
+    // There is nothing but its records.
+  } else {
     mergeTotals(other);
     if (hasBuckets(*this) && hasBuckets(other)) {
-      widenTo(other.getLowestLimit(), other.getHighestLimit());
+      QRVHistogram others = other.ivHistogram;
+      if (others.isGrid()) others.closeGrid(other.getMinimum(), other.getMaximum());
+      widenTo(others);
       addBucketsOf(other);
       ivIsComplete = ivIsComplete && other.ivIsComplete;
       ivFreqInFirstPass = ivFreqInFirstPass || !ivIsComplete;
     } else {
-      ivHistogram.clear();  // all records have to be counted again
-      ivFreqInFirstPass = ivIsComplete = false;
+      countAgain();
     }
+  }
+  ivTotals.records = records;
+}
+
+void QRVContinuousStatistics::mergeSecondPass(const QRVContinuousStatistics &other) {
+  const long records = ivRecords2 + other.ivRecords2;
+  if (ivTotals.validValues == 0) {
+    *this = other;
+  } else if (other.ivTotals.validValues == 0) {
+    // There is nothing but its records.
   } else if (ivIsComplete && other.ivIsComplete) {
     addBucketsOf(other);
-    if (const long validValues = getSumOfFrequencies(); validValues != ivTotals.validValues) {
+    // Fewer are those of the readers so far; more have come since the first pass.
+    if (const long validValues = getSumOfFrequencies(); validValues > ivTotals.validValues) {
       ivTotals = {ivTotals.records, validValues, getMinimum(), getMaximum(), getValuesSum(), getSquaresSum()};
       ivOrigin = 0;
     }
+  } else {
+    return countAgain();
   }
-  (secondPass ? ivRecords2 : ivTotals.records) = records;
+  ivRecords2 = records;
+  ivTotals.records = std::max(ivTotals.records, records);
 }
 
 void QRVContinuousStatistics::mergeTotals(const QRVContinuousStatistics &other) {
@@ -135,22 +154,32 @@ void QRVContinuousStatistics::mergeTotals(const QRVContinuousStatistics &other) 
   ivBasicComplete = true;
 }
 
-// Equal buckets get more of their kind on both sides, until they reach the limits as well as they can.
-void QRVContinuousStatistics::widenTo(double lowest, double highest) {
-  const double width = ivHistogram.getWidth();
+// Equal buckets get more of their kind on both sides, until they reach the limits of the others as well as they can.
+// That can take any number of them when one reader has seen hardly more than one value: then all lie anew, unless
+// the width was asked for.
+void QRVContinuousStatistics::widenTo(const QRVHistogram &other) {
+  const double width = ivHistogram.getWidth(), lowest = other.getLowestLimit(),
+               highest = other.getHighestLimit();
   if (!(width > 0) || ivHistogram.isGrid() || !(lowest < highest)) return;
   const double below = std::max(0.0, std::ceil((getLowestLimit() - lowest) / width - 0.5));
   const double above = std::max(0.0, std::ceil((highest - getHighestLimit()) / width - 0.5));
-  const double nbBuckets = below + getNbBuckets() + above;
-  if (below + above == 0 || !(nbBuckets <= std::numeric_limits<int32_t>::max())) return;
+  if (below + above == 0) return;
 
-  QRVHistogram wider(getLowestLimit() - below * width, getHighestLimit() + above * width,
-                     static_cast<long>(nbBuckets));
+  const long nbBuckets = getNbBuckets(), nbOthers = other.getNbBuckets();
+  const bool isWidthGiven = ivLayout.unit == QRV_ABSOLUTE && ivLayout.nbBuckets == 0;
+  const double most =
+      isWidthGiven ? std::numeric_limits<int32_t>::max() : std::max(1000L, 2 * (nbBuckets + nbOthers));
+  const bool keepsWidth = below + nbBuckets + above <= most;
+  QRVHistogram wider =
+      keepsWidth ? QRVHistogram(getLowestLimit() - below * width, getHighestLimit() + above * width,
+                                static_cast<long>(below + nbBuckets + above))
+                 : QRVHistogram(std::min(getLowestLimit(), lowest), std::max(getHighestLimit(), highest),
+                                std::max({10L, nbBuckets, nbOthers}));
   for (const long number : ivHistogram.getFilledBuckets()) {
     const QRVHistogram::Counts counts = countsOf(number);
-    const bool isOpen = number == 0 || number > getNbBuckets();
+    const bool staysWhole = keepsWidth && number > 0 && number <= nbBuckets;
     wider.add(
-        isOpen ? wider.bucketOf(counts.valuesSum / counts.frequency) : number + static_cast<long>(below),
+        staysWhole ? number + static_cast<long>(below) : wider.bucketOf(counts.valuesSum / counts.frequency),
         counts);
   }
   ivHistogram = std::move(wider);

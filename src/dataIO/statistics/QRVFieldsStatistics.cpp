@@ -106,8 +106,8 @@ short QRVFieldsStatistics::mergeWith(QRVFieldsStatistics *other, bool secondPass
     QRVNumericField &field = *ivContinuousFields[i];
     const short rc = field.mergeWith(counterpart(field, i, other->ivContinuousFields), secondPass);
     if (rc < 0) return rc;
-    // The buckets wait for a second pass as soon as those of one reader do.
-    if (field.secondPassNeeded()) ivFirstPassFlags[i] = false;
+    // The buckets wait for a second pass as soon as those of one reader do. Else none may count them again.
+    if (!secondPass) ivFirstPassFlags[i] = !field.secondPassNeeded();
   }
   return secondPass ? 0 : mergeDiscreteFields(*other);
 }

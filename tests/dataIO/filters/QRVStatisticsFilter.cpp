@@ -113,6 +113,52 @@ TEST(StatisticsFilter, AddsToTheStatisticsThatItFindsOrLeavesThemAlone) {
   EXPECT_EQ(sex.getDiscrStatistics(), nullptr);
 }
 
+// Both passes, with a merge after each.
+TEST(StatisticsFilter, ReadersOfTwoPartsCountEachRecordOnce) {
+  struct Reader {
+    explicit Reader(const std::vector<Records::Value> &values) {
+      for (const Records::Value &value : values) records.append({value});
+      amount.setMaxNbOfDiscreteValues(2);
+      filter.open();
+    }
+    QRVFieldsStatistics read() {
+      readAll(filter);
+      filter.rewind();
+      if (amount.getFieldType() == QRV_CONTINUOUS) return {{&amount}, {}};
+      return {{}, {&amount}};
+    }
+    Records records;
+    QRVNumericField &amount = records.add<QRVNumericField>("AMOUNT", QRV_NUMERIC);
+    QRVInStatisticsFilter filter{records};
+  };
+  const std::vector<Records::Value> threes(15, "3"), misleading = {"1", "2", "3", "90", "91", "92", "93"};
+  const std::pair<std::vector<Records::Value>, std::vector<Records::Value>> cases[] = {
+      {{{}}, {"2.5", "-1", "7"}},  // the buckets of one fit, the other has none
+      {threes, misleading},        // those of one have to be counted again
+      {misleading, {}},            // nobody comes in the second pass
+      {threes, {"0", "1e9", "2e9"}},
+  };
+  for (const auto &[first, second] : cases) {
+    SCOPED_TRACE(testing::PrintToString(first));
+    Reader one(first), other(second);
+    QRVFieldsStatistics merged = one.read(), others = other.read();
+    ASSERT_EQ(merged.mergeWith(&others, false), 0);
+    one.filter.updateStatsFields(merged);
+    other.filter.updateStatsFields(merged);
+    merged = one.read();
+    others = other.read();
+    ASSERT_EQ(merged.mergeWith(&others, true), 0);
+
+    const QRVContinuousStatistics &statistics = *one.amount.getContStatistics();
+    const long missing = std::ranges::count(first, Records::Value());
+    EXPECT_TRUE(statistics.isComplete());
+    EXPECT_EQ(statistics.getTotalFrequency(), first.size() + second.size());
+    EXPECT_EQ(statistics.getNbValidValues(), first.size() + second.size() - missing);
+    EXPECT_EQ(statistics.getSumOfFrequencies(), statistics.getNbValidValues());
+    EXPECT_LT(statistics.getNbBuckets(), 100);
+  }
+}
+
 TEST(StatisticsFilter, CountsTheBucketsOfAFieldThatOthersFoundContinuous) {
   Records records({{"1"}, {"9"}});
   auto &amount = records.add<QRVNumericField>("AMOUNT", QRV_NUMERIC);
