@@ -1,10 +1,25 @@
 #include "QRVNumericField.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 #include "QRVDMessages.h"
 #include "QRVNumber.h"
+
+namespace {
+
+// With as many digits as no other number has.
+std::string distinctText(double number) {
+  for (const unsigned int digits : {15, 16}) {
+    int ok;
+    if (std::string text = qrvRealToStringC(number, digits); qrvStringToRealC(text, ok) == number)
+      return text;
+  }
+  return qrvRealToStringC(number, 17);
+}
+
+}  // namespace
 
 QRVNumericField::QRVNumericField(const QRVString &name, QRV_FieldType type,
                                  std::unique_ptr<QRVFieldDescr> descr)
@@ -117,8 +132,17 @@ std::vector<double> QRVNumericField::getAllRealValues() const {
 }
 
 std::vector<QRVString> QRVNumericField::getAllStringValues() const {
+  const std::vector<double> values = getAllRealValues();
   std::vector<QRVString> texts;
-  for (const double value : getAllRealValues()) texts.push_back(qrvRealToStringC(value));
+  std::unordered_map<std::string, size_t> firstWith;  // the first value with each text
+  for (const double value : values) {
+    std::string text = qrvRealToStringC(value);
+    if (const auto [first, isNew] = firstWith.emplace(text, texts.size()); !isNew) {
+      texts[first->second] = distinctText(values[first->second]);
+      text = distinctText(value);
+    }
+    texts.emplace_back(std::move(text));
+  }
   return texts;
 }
 

@@ -192,6 +192,14 @@ TEST(NumericField, GoesBetweenValuesAndIndexes) {
   EXPECT_FALSE(field.isValidValue());
 }
 
+// Who reads the texts must find as many values.
+TEST(NumericField, WritesTheDigitsThatTellItsValuesApart) {
+  QRVNumericField field("SIZE");
+  field.setValueRange({0.1 + 0.2, 0.3, 1234567890123456, 2.5, 1234567890123457, 1.0 / 3});
+  EXPECT_THAT(field.getAllStringValues(), ElementsAre("0.30000000000000004", "0.3", "1234567890123456", "2.5",
+                                                      "1234567890123457", "0.333333333333333"));
+}
+
 TEST(NumericField, OfSeveralValuesKeepsNone) {
   QRVMultiNumericField field("SIZES");
   field.setValue(3);
