@@ -6,6 +6,18 @@
 #include "QRVNumber.h"
 #include "QRVRegistry.h"
 
+namespace {
+
+// Nothing for a text that is not wholly a number, as a column of texts may hold it.
+std::optional<double> asNumber(std::string_view text) {
+  int isNumber;
+  const double number = qrvStringToRealC(text, isNumber);
+  const bool isWhole = isNumber && !qrvIsNullOrOnlyBlanks(text) && QRVNumericField::canHold(number);
+  return isWhole ? std::optional(number) : std::nullopt;
+}
+
+}  // namespace
+
 QRVDValueMapping::QRVDValueMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source,
                                    QRVDataInput::Names argumentNames, const QRVString &valueName)
     : ivSource(std::move(source)) {
@@ -26,6 +38,22 @@ QRVDValueMapping::~QRVDValueMapping() {
 
 QRVDValueMapping *QRVDValueMapping::get(const QRVString &name) {
   return QRVRegistry<QRVDValueMapping>::find(name);
+}
+
+short QRVDValueMapping::forEachPair(const TakePair &take) const {
+  if (ivArgumentFields.size() != 2) return QRV_ERROR;
+  const QRVField &row = *ivArgumentFields[0], &column = *ivArgumentFields[1], &value = *ivValueField;
+  short rc = 0;
+  const short rcOfSource = ivSource->forEachRecord([&] {
+    if (rc < 0 || !row.isValidValue() || !column.isValidValue() || !value.isValidValue()) return;
+    const std::optional<double> number =
+        value.isNumeric() ? value.getRealValue() : asNumber(value.getStringValue().view());
+    if (number)
+      take(row.getStringValue(), column.getStringValue(), *number);
+    else
+      rc = qrvRefuse(2501, {value.getStringValue(), value.getName()});
+  });
+  return std::min(rc, rcOfSource);
 }
 
 // ---- As a function ----------------------------------------------------------------------------------------
@@ -90,9 +118,10 @@ long QRVDValueMapping::evalCurrentRecord(Arguments arguments, double &result) co
   const long index = findValue(arguments);
   if (index < 0) return index;
   const QRVHashTable &values = *ivValueField->getHashTable();
-  int ok;
-  result =
-      ivValueField->isNumeric() ? *values.originalReal(index) : qrvStringToRealC(*values.original(index), ok);
+  const std::optional<double> number =
+      ivValueField->isNumeric() ? *values.originalReal(index) : asNumber(*values.original(index));
+  if (!number) return QRVField::MissingValue;
+  result = *number;
   return index;
 }
 

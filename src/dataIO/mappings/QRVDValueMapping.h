@@ -3,6 +3,7 @@
 // its arguments up in one.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 
 #include "QRVDataInput.h"
@@ -13,30 +14,22 @@ public:
   // destroyed then.
   QRVDValueMapping(short &rc, std::unique_ptr<QRVDataSourceInput> source, QRVDataInput::Names argumentNames,
                    const QRVString &valueName);
-  // From a keyword text (factory/QRVMappingTexts.cpp). From then on terms find it by the name of its source; of
-  // several with one name, the newest.
+  // From a keyword text (factory/QRVMappingTexts.cpp). From then on the terms of this thread find it by the name of
+  // its source; of several with one name, the newest.
   QRVDValueMapping(short &rc, QRVBuffer &in);
   ~QRVDValueMapping();
 
-  static QRVDValueMapping *get(const QRVString &name);  // null: none
+  static QRVDValueMapping *get(const QRVString &name);  // of this thread; null: none
 
   const QRVString &getName() const { return ivSource->getName(); }
   QRVDataSourceInput &getSource() const { return *ivSource; }
   const std::vector<QRVField *> &getArgumentFields() const { return ivArgumentFields; }
   const QRVField &getValueField() const { return *ivValueField; }
 
-  // Calls take(row, column, number) with two texts and a double for each record that has all three. A pair
-  // may come again; its last number counts. Returns -2 when the mapping has not two arguments, or its source
-  // cannot be read to its end.
-  template <class Take>
-  short forEachPair(Take take) const {
-    if (ivArgumentFields.size() != 2) return -2;
-    const QRVField &row = *ivArgumentFields[0], &column = *ivArgumentFields[1], &number = *ivValueField;
-    return ivSource->forEachRecord([&] {
-      if (row.isValidValue() && column.isValidValue() && number.isValidValue())
-        take(row.getStringValue(), column.getStringValue(), number.getRealValue());
-    });
-  }
+  // For each record that has two arguments and a number. A pair may come again; its last number counts. Returns -2
+  // when the mapping has not two arguments, a value is no number, or the source cannot be read to its end.
+  using TakePair = std::function<void(const QRVString &row, const QRVString &column, double number)>;
+  short forEachPair(const TakePair &take) const;
 
   // ---- As a function --------------------------------------------------------------------------------------
   // A record whose argument is missing is for all values in that place that no other record has. Of several
