@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "QRVString.h"
@@ -12,12 +13,12 @@ template <class Entry>
 class QRVRegistry {
 public:
   // A name that is taken either stays with its entry, and the answer is false, or goes to the new one while that
-  // lives.
+  // lives. Such an entry is found on its own thread only: others may use the same name at the same time.
   enum IfTaken { REFUSE, HIDE };
   static bool add(const QRVString &name, Entry &entry, IfTaken ifTaken = REFUSE) {
     const std::lock_guard lock(cvMutex);
     if (ifTaken == REFUSE && newest(name)) return false;
-    all().push_back({name, &entry});
+    all().push_back({name, &entry, ifTaken == HIDE ? std::this_thread::get_id() : std::thread::id()});
     return true;
   }
   static void remove(const Entry &entry) noexcept {
@@ -40,13 +41,17 @@ private:
   struct Named {
     QRVString name;
     Entry *entry;
+    std::thread::id thread;  // none: all of them
   };
   static std::vector<Named> &all() {
     if (!cvAll) cvAll = new std::vector<Named>;
     return *cvAll;
   }
   static Entry *newest(const QRVString &name) {
-    const auto found = std::ranges::find(all().rbegin(), all().rend(), name, &Named::name);
+    const auto isMeant = [&, own = std::this_thread::get_id()](const Named &named) {
+      return named.name == name && (named.thread == own || named.thread == std::thread::id());
+    };
+    const auto found = std::find_if(all().rbegin(), all().rend(), isMeant);
     return found == all().rend() ? nullptr : found->entry;
   }
 

@@ -64,6 +64,17 @@ TEST_F(MappingTexts, AValueMappingLooksCombinationsUp) {
   }
 }
 
+// Each call has its own, and may be over while others still compute.
+TEST_F(MappingTexts, ATermTakesNoValueMappingOfAnotherThread) {
+  const std::string fields = "argument-fields 1;A;value-field V", data = matrix({"A;cat"}, {"a"});
+  const auto own = read<QRVDValueMapping>(matrix({"A;cat", "V;cat"}, {"a;own"}), fields);
+  std::unique_ptr<QRVDValueMapping> others;
+  std::thread([&] {
+    others = read<QRVDValueMapping>(matrix({"A;cat", "V;cat"}, {"a;other"}), fields);
+  }).join();
+  EXPECT_EQ(with("cat single value MAP;FA", data), "a,own");
+}
+
 TEST_F(MappingTexts, AValueMappingThatCannotBeReadWhollyIsNotUsed) {
   std::string tooMany = "argument-fields 64;";
   for (int i = 0; i < 64; ++i) tooMany += "N;";
