@@ -127,7 +127,7 @@ void QRVDSingleRecordFeeder::setValue(const Column &column, std::optional<std::s
   if (!column.field->isNumeric()) {
     auto &field = static_cast<QRVCategoricalField &>(*column.field);
     if (column.isNull) return field.setMissing();
-    return content ? field.setValue(qrvRemoveTrailingBlanks(text)) : field.setStringValue("");
+    return content ? field.setValueN(text, true) : field.setStringValue("");
   }
 
   auto &field = static_cast<QRVNumericField &>(*column.field);

@@ -71,6 +71,12 @@ TEST_F(SingleRecordFeeder, NullColumnsTakeTheReplacementAndAbsentOnesDoNot) {
   EXPECT_EQ(values(), "-|-");
 }
 
+TEST_F(SingleRecordFeeder, TextsMayBeLongerThanTheField) {
+  b.setFieldDescr(std::make_unique<QRVOutputFieldDescr>(3));
+  feeder.setRecordValues(A + "<column name=\"B\">blue-green  </column>");
+  EXPECT_EQ(values(), "1.5|blue-green");
+}
+
 TEST_F(SingleRecordFeeder, AnAliasGoesBeforeAName) {
   b.setAlias("A");
   a.setAlias("first");
