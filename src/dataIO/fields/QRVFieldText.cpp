@@ -62,7 +62,7 @@ std::optional<std::vector<QRVString>> readLines(QRVBuffer &in, long count) {
 
 void writeLines(std::ostream &out, const std::vector<QRVString> &lines) {
   out << lines.size() << '\n';
-  for (const QRVString &line : lines) out << line << '\n';
+  for (const QRVString &line : lines) qrvWriteLine(out, line);
 }
 
 void writeList(std::ostream &out, const std::vector<double> &numbers) {
@@ -85,6 +85,14 @@ void writeBucketLayout(std::ostream &out, const QRVBucketLayout &layout) {
 }
 
 }  // namespace
+
+bool qrvWriteLine(std::ostream &out, const QRVString &text) {
+  if (text.view().find('\n') != std::string_view::npos) {
+    qrvRefuse(2213, {text});
+    out.setstate(std::ios::failbit);
+  }
+  return !(out << text << '\n').fail();
+}
 
 // ---- Declarations -----------------------------------------------------------------------------------------
 
@@ -211,7 +219,7 @@ void QRVField::writeFieldParFormat(std::ostream &out, bool noNameMapping) const 
   out << '\n';
   if (ivFieldType == QRV_CONTINUOUS) return;
   if (ivValueRangeClosed) writeLines(out << "value-range ", getAllStringValues());
-  if (ivNameMapping && !noNameMapping) out << "name-mapping " << ivNameMapping->getName() << '\n';
+  if (ivNameMapping && !noNameMapping) qrvWriteLine(out << "name-mapping ", ivNameMapping->getName());
 }
 
 void QRVNumericField::writeFieldParFormat(std::ostream &out, bool noNameMapping) const {

@@ -126,23 +126,28 @@ short QRVFlatFileOutputCursor::writeOutParFile() const {
   std::stringstream text;
   text << std::string(SectionOffsetWidth, ' ') << '\n';
   writeListing(text);
+  if (!text) return QRV_ERROR;  // a name has been refused
   fillIn(text, 0, text.tellp());
   if (writeOutParFile2(text, false, -1, 0, false) < 0) return QRV_ERROR;
   return writeFile(ivOutParFileName, text.view()) ? 0 : qrvRefuse(2005, {ivOutParFileName});
 }
 
 void QRVFlatFileOutputCursor::writeListing(std::ostream &out) const {
-  out << ivName << "\n0\n" << ivDataFileNames.size() << '\n';
-  for (const std::string &name : ivDataFileNames) out << name << '\n';
+  qrvWriteLine(out, ivName);
+  out << "0\n" << ivDataFileNames.size() << '\n';
+  for (const std::string &name : ivDataFileNames) qrvWriteLine(out, name);
   out << ivRecord.size() << '\n' << ivColumns.size() << '\n';
   for (const auto &[field, offset, width] : ivColumns) {
-    field->writeFieldMnbFormat(out << field->getName() << '\n');
+    qrvWriteLine(out, field->getName());
+    field->writeFieldMnbFormat(out);
     out << "2 " << offset + 1 << ' ' << offset + width << '\n';
   }
 }
 
 short QRVFlatFileOutputCursor::writeOutParFile2(std::iostream &out, bool embedded, long maxRecords,
                                                 long lineBase, bool noNameMapping) const {
+  const auto refuse = [this] { return qrvRefuse(2005, {ivOutParFileName}); };
+  if (!out) return refuse();
   out << "datatype UQXFILE\n";
   std::streampos fileOffset;
   if (embedded) {
@@ -151,15 +156,17 @@ short QRVFlatFileOutputCursor::writeOutParFile2(std::iostream &out, bool embedde
   }
   out << "datafiles " << ivDataFileNames.size() << '\n';
   for (size_t i = 0; i < ivDataFileNames.size(); ++i)
-    out << (embedded && i == 0 ? "this file" : ivDataFileNames[i]) << '\n';
+    qrvWriteLine(out, embedded && i == 0 ? "this file" : ivDataFileNames[i]);
   out << (embedded ? "recllen " : "reclen ") << ivRecord.size() << '\n';
   out << "datafields " << ivColumns.size() << '\n';
   for (const auto &[field, offset, width] : ivColumns) {
-    out << field->getName() << '\n'
-        << qrvFieldTypeWord(field->getFieldType()) << ' ' << qrvCardinalityWord(field->getCardinality())
+    qrvWriteLine(out, field->getName());
+    out << qrvFieldTypeWord(field->getFieldType()) << ' ' << qrvCardinalityWord(field->getCardinality())
         << " 1 " << offset + 1 << ' ' << offset + width;
     field->writeFieldParFormat(out, noNameMapping);
   }
   if (embedded && out.flush()) fillIn(out, fileOffset, QRVUFile::tellpLine(out) - lineBase);
-  return out.flush() ? 0 : qrvRefuse(2005, {ivOutParFileName});
+  if (out.flush()) return 0;
+  if (out.bad()) return refuse();
+  return QRV_ERROR;  // a text has been refused
 }

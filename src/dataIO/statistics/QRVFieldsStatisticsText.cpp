@@ -22,6 +22,7 @@
 
 #include "QRVBuffer.h"
 #include "QRVDMessages.h"
+#include "QRVFieldText.h"
 #include "QRVFieldsStatistics.h"
 
 namespace {
@@ -32,21 +33,15 @@ constexpr double cvMostRecords = 1e15;  // a larger count is no count: it would 
 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
-short writeLine(std::ostream &out, const QRVString &text) {
-  if (text.view().find('\n') != std::string_view::npos) return qrvRefuse(2213, {text});
-  out << text << '\n';
-  return 0;
-}
-
 short writeLines(std::ostream &out, const std::vector<QRVString> &texts) {
   out << texts.size() << '\n';
   for (const QRVString &text : texts)
-    if (writeLine(out, text) < 0) return QRV_ERROR;
+    if (!qrvWriteLine(out, text)) return QRV_ERROR;
   return 0;
 }
 
 short writeDiscrete(std::ostream &out, const QRVField &field) {
-  if (writeLine(out, field.getName()) < 0) return QRV_ERROR;
+  if (!qrvWriteLine(out, field.getName())) return QRV_ERROR;
   out << field.getFieldType() << '\n';
   if (writeLines(out, field.getAllStringValues()) < 0 || writeLines(out, field.getAllDescriptionsOnly()) < 0)
     return QRV_ERROR;
@@ -71,7 +66,7 @@ void writeLayout(std::ostream &out, const QRVBucketLayout &layout) {
 }
 
 short writeContinuous(std::ostream &out, const QRVNumericField &field) {
-  if (writeLine(out, field.getName()) < 0) return QRV_ERROR;
+  if (!qrvWriteLine(out, field.getName())) return QRV_ERROR;
   out << QRV_CONTINUOUS << '\n';
   QRVContinuousStatistics statistics = *field.getContStatistics();
   // The form has no place for the cells of a grid: they have to be buckets.

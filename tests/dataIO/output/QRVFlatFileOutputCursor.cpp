@@ -127,6 +127,18 @@ TEST_F(FlatFileOutput, TellsOfFilesThatCannotBeWritten) {
   }
 }
 
+TEST_F(FlatFileOutput, ALineEndInANameOrCategoryFailsTheClose) {
+  QRVCategoricalField name("two\nlines", 8, QRV_CATEGORICAL);
+  color.setValueRange({"red", "pale\nred"});
+  for (QRVField *field : std::initializer_list<QRVField *>{&name, &color}) {
+    QRVFlatFileOutputCursor output("OUT", data, parameters);
+    output.initRecord({field});
+    output.open(1);
+    EXPECT_EQ(output.close(), -2);
+    EXPECT_EQ(messages.take(), 2213);
+  }
+}
+
 TEST_F(FlatFileOutput, ARecordThatWasLostFailsTheClose) {
   QRVCategoricalField wide("W", 100'000, QRV_CATEGORICAL);  // beyond any buffer
   QRVFlatFileOutputCursor output("OUT", "/dev/full");
