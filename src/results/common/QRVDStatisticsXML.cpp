@@ -61,13 +61,13 @@ void qrvWriteValuesXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statist
 }
 
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics) {
-  const auto write = [&](auto values) {
+  const auto write = [&](auto QRVContinuousStatistics::Bucket::*number) {
     const long nbBuckets = statistics.getNbBuckets() + 2;  // with the two open ones
-    qrvWriteArrayXML(out, nbBuckets, [&](long i) { return i < std::ssize(values) ? values[i] : 0; });
+    qrvWriteArrayXML(out, nbBuckets, [&](long i) { return statistics.getBucket(i).*number; });
   };
-  write(statistics.getFrequencies());
-  write(statistics.getValuesSums());
-  write(statistics.getSquaresSums());
+  write(&QRVContinuousStatistics::Bucket::frequency);
+  write(&QRVContinuousStatistics::Bucket::valuesSum);
+  write(&QRVContinuousStatistics::Bucket::squaresSum);
 }
 
 void writeInterval(QRVUXMLostream &out, std::optional<double> left, std::optional<double> right) {

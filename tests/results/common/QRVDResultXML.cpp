@@ -206,6 +206,15 @@ TEST_F(ResultReader, WhatIsToldOfTheMeanOnlyRefinesTheSums) {
   EXPECT_EQ(statisticsOf("", "totalValuesSum='-6'", "<Array>0 0</Array>").getMean(), -2);
 }
 
+TEST(StatisticsXML, WritesTheCountsOfVeryManyBuckets) {
+  QRVContinuousStatistics statistics({.nbBuckets = 100'001, .highestLimit = 100'001});
+  statistics.update(1.5, true, 7);
+  std::ostringstream text;
+  QRVUXMLostream out(text);
+  qrvWriteValuesXML(out, statistics);
+  EXPECT_THAT(text.str(), HasSubstr("\"int\"> 0 0 7 0 "));
+}
+
 TEST_F(ResultReader, IntervalsBecomeTheLimitsOfBuckets) {
   using Margins = std::vector<std::pair<const char *, const char *>>;  // an empty one is absent
   const struct {
