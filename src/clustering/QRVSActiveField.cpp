@@ -1,6 +1,6 @@
 #include "QRVSActiveField.h"
 
-#include "QRVMsg.h"
+#include "QRVSReport.h"
 
 namespace {
 
@@ -35,12 +35,12 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVClusteringFieldSettings &se
   }
   const long nbValues = std::max(0L, ivField->getNbValues());
   if (nbValues > cvManyValues) {
-    warn(3146, {ivField->getName(), nbValues});
-    if (QRVMsg *messaging = QRVMsg::getInstance())
-      messaging->iupdateStatusMessage(3146, {ivField->getName(), nbValues});
+    const QRVInserts inserts = {ivField->getName(), nbValues};
+    warn(3146, inserts);
+    if (qrvsReport([&](QRVMsg &to) { return to.iupdateStatusMessage(3146, inserts); }) < 0) rc = QRV_ERROR;
   }
   ivRows.resize(nbValues);
-  if (ivNumber) compareNumbers();
+  if (ivNumber && rc >= 0 && compareNumbers() < 0) rc = QRV_ERROR;
 }
 
 // Where the task gives no scale: half the standard deviation.
@@ -53,7 +53,8 @@ double QRVSActiveField::distanceUnit(short &rc) const {
   return 0.001;
 }
 
-void QRVSActiveField::compareNumbers() {
+short QRVSActiveField::compareNumbers() {
+  QRVSWatch watch;
   std::vector<std::optional<double>> values;
   for (const double value : ivNumber->getAllRealValues())
     values.push_back(ivNumber->getOutlierValueOfValue(value));
@@ -67,7 +68,9 @@ void QRVSActiveField::compareNumbers() {
       ivSimilarities.setElement(
           i, j, calcSimilarity(cycle > 0 ? std::remainder(distance, cycle) : distance, *ivDistanceUnit));
     }
+    if (watch.look() < 0) return QRV_ERROR;
   }
+  return 0;
 }
 
 // What lies beyond the limits of the histogram is in the two open buckets. They take part when there is

@@ -16,7 +16,8 @@
 class QRVSActiveField {
 public:
   // The place is that of the field among the discrete fields of the result, or among the continuous ones.
-  // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit.
+  // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit, and
+  // negative when the build is to stop.
   QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place);
   // Takes the similarities that the task gives for pairs of discrete values. All others stay as they are.
   short doValueMapping(const QRVDValueMapping &similarities);
@@ -79,7 +80,7 @@ public:
 private:
   double distanceUnit(short &rc) const;
   long indexOf(const QRVString &value);
-  void compareNumbers();
+  short compareNumbers();
   void layOutBuckets();
 
   QRVField *ivField;

@@ -39,7 +39,7 @@ short QRVSSegmentationModel::doTrainingPasses() {
   long maxNbOfPasses = cvMaxNbOfPasses;
   do {
     ++ivPassNumber;
-    short rc = report([this](QRVMsg &to) { return to.iupdateStatusIteration(ivPassNumber, ivProgress); });
+    short rc = qrvsReport([this](QRVMsg &to) { return to.iupdateStatusIteration(ivPassNumber, ivProgress); });
     if (rc >= 0 && ivPassNumber > 1) rc = startPass();
     if (rc < 0) return rc;
     // The first pass goes on behind the first record, which may be the only one.
@@ -113,7 +113,7 @@ short QRVSSegmentationModel::doPass() {
     const double progress = static_cast<double>(ivWork.recordsInPass) / ivWork.records;
     if (progress < ivProgress + cvProgressStep) continue;
     ivProgress = progress;
-    if (const short rc = report([=](QRVMsg &to) { return to.iupdateStatusProgress(progress); }); rc < 0)
+    if (const short rc = qrvsReport([=](QRVMsg &to) { return to.iupdateStatusProgress(progress); }); rc < 0)
       return rc;
   } while (ivDataInput->getNextRecord());
   if (ivDataInput->getState() != QRVDataInput::END_OF_DATA) return inputFailure();
@@ -174,17 +174,18 @@ void QRVSSegmentationModel::calcMinPercOfMovedRecords(std::vector<long> before,
 short QRVSSegmentationModel::calculateQuality() {
   ivQuality = ivSegments->calculateCondorcet();
   if (const short rc = checkIsFinite(ivQuality); rc < 0) return rc;
-  return report([this](QRVMsg &to) { return to.iupdateStatusQuality(3060, ivQuality.condorcetValue); });
+  return qrvsReport([this](QRVMsg &to) { return to.iupdateStatusQuality(3060, ivQuality.condorcetValue); });
 }
 
 // After a training pass.
 short QRVSSegmentationModel::reportSegments() {
   if (ivSegments->removeEmpty() > 0) {
-    if (const short rc = report([](QRVMsg &to) { return to.iupdateStatusMessage(3072); }); rc < 0) return rc;
+    if (const short rc = qrvsReport([](QRVMsg &to) { return to.iupdateStatusMessage(3072); }); rc < 0)
+      return rc;
   }
   if (const short rc = calculateQuality(); rc < 0) return rc;
   traceQuality();
-  return report([this](QRVMsg &to) {
+  return qrvsReport([this](QRVMsg &to) {
     return to.iupdateStatusMessage(
         3071, {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
   });

@@ -63,7 +63,7 @@ short QRVSSegmentationModel::build() {
 
 short QRVSSegmentationModel::reportPhase(QRVSPhase phase, long iteration) {
   ivProgress = 0;
-  return report([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, iteration, 0); });
+  return qrvsReport([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, iteration, 0); });
 }
 
 short QRVSSegmentationModel::inputFailure() {
@@ -121,7 +121,7 @@ short QRVSSegmentationModel::openData() {
   const short rc = ivDataInput->open();
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - open data cursor returned rc=" << rc);
   if (rc < 0) return rc;
-  return report([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
+  return qrvsReport([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
 }
 
 // Of two fields with one name an active one stays, else the first one.
@@ -173,7 +173,7 @@ short QRVSSegmentationModel::doPrePass() {
   ivWork.statsComplete |= ivStatisticsFilter->completedStatsInThisPass();
   if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
 
-  const short rc = report([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
+  const short rc = qrvsReport([](QRVMsg &messaging) { return messaging.iupdateStatusProgress(1); });
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPrePass(" << pass << ") - end rc=" << rc);
   return rc;
 }
@@ -207,14 +207,17 @@ short QRVSSegmentationModel::prepareFields() {
     const size_t place = isContinuous(settings) ? nbContinuous++ : nbDiscrete++;
     if (settings.usage != QRV_ACTIVE) continue;
     QRVSActiveField &field = ivActiveFields.emplace_back(warned, settings, place);
+    if (warned < 0) return warned;
     if (!settings.similarities) continue;
     if (const short rc = field.doValueMapping(*settings.similarities); rc < 0) return rc;
   }
   ivRecord.resize(ivActiveFields.size());
-  calculateValueWeights();
+  if (const short rc = calculateValueWeights(); rc < 0) return rc;
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after calculateValueWeights rc=" << warned);
 
-  const QRVSQuality quality = constructGlobalSegment().calculateCondorcet();
+  QRVSSegments all(ivResult, ivActiveFields, 1);
+  if (const short rc = all.addAllRecords(); rc < 0) return rc;
+  const QRVSQuality quality = all.calculateCondorcet();
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after constructGlobalSegment rc=" << warned);
   if (const short rc = checkIsFinite(quality); rc < 0) return rc;
   describeActiveFields(quality);
@@ -222,16 +225,12 @@ short QRVSSegmentationModel::prepareFields() {
   return 0;
 }
 
-void QRVSSegmentationModel::calculateValueWeights() {
-  QRVSSegments all = constructGlobalSegment();
+short QRVSSegmentationModel::calculateValueWeights() {
+  QRVSSegments all(ivResult, ivActiveFields, 1);
+  if (const short rc = all.addAllRecords(); rc < 0) return rc;
   for (size_t i = 0; i < ivActiveFields.size(); ++i) {
     QRVSActiveField &field = ivActiveFields[i];
     if (field.getValueWeighting() != QRV_NO_WEIGHTING) field.setValueWeights(all.calculateProbabilities(i));
   }
-}
-
-QRVSSegments QRVSSegmentationModel::constructGlobalSegment() const {
-  QRVSSegments segments(ivResult, ivActiveFields, 1);
-  segments.addAllRecords();
-  return segments;
+  return 0;
 }

@@ -15,7 +15,7 @@
 #pragma once
 
 #include "QRVDClusteringResult.h"
-#include "QRVMsg.h"
+#include "QRVSReport.h"
 #include "QRVSSegments.h"
 #include "QRVSTimeBudget.h"
 #include "QRVSampleFilter.h"
@@ -51,8 +51,7 @@ private:
   void eliminateDuplicateFields();
   short openData();
   short doPrePass();
-  void calculateValueWeights();
-  QRVSSegments constructGlobalSegment() const;  // with all records
+  short calculateValueWeights();
 
   // ---- Passes (QRVSPasses.cpp) ----------------------------------------------------------------------------
   short doTrainingPasses();
@@ -76,13 +75,6 @@ private:
   short copySegmentsInResult(QRV_ClusterUseMode useMode);
 
   // ---- For all of them ------------------------------------------------------------------------------------
-  // Makes a report to those who watch the task. Negative when one of them wants it to stop.
-  template <class Report>
-  static short report(Report makeReport) {
-    QRVMsg *messaging = QRVMsg::getInstance();
-    if (!messaging) return QRV_ERROR;
-    return makeReport(*messaging) == QRV_NO_CANCEL ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3180);
-  }
   short reportPhase(QRVSPhase phase, long iteration);
   // Raises why no record came, and closes the data.
   short inputFailure();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <experimental/simd>
 
+#include "QRVSReport.h"
+
 namespace {
 
 // Rows grow by so many columns, and so many are added up at once.
@@ -82,18 +84,22 @@ void QRVSSegments::addMember(long segment, const Record &record) {
     if (record[field].row >= 0) addMembers(segment, field, record[field].row, 1);
 }
 
-void QRVSSegments::addAllRecords() {
+short QRVSSegments::addAllRecords() {
   auto &[name, discrete, continuous] = ivSegments[0];
   for (size_t i = 0; i < discrete.size(); ++i)
     discrete[i] = *ivResult.getDiscreteFields()[i].field->getDiscrStatistics();
   for (size_t i = 0; i < continuous.size(); ++i)
     continuous[i] = *ivResult.getContinuousFields()[i].field->getContStatistics();
 
+  QRVSWatch watch;
   for (size_t field = 0; field < ivFields.size(); ++field) {
     const std::span<const long> frequencies = getFrequencies(0, field);
-    for (size_t row = 0; row < frequencies.size(); ++row)
+    for (size_t row = 0; row < frequencies.size(); ++row) {
       if (ivFields[field].getRows()[row].takesPart) addMembers(0, field, row, frequencies[row]);
+      if (watch.look() < 0) return QRV_ERROR;
+    }
   }
+  return 0;
 }
 
 std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) const {

@@ -60,8 +60,9 @@ public:
   // ---- Votes among members --------------------------------------------------------------------------------
   QRVSQuality calculateCondorcet();
 
-  // Makes the whole data members of segment 0, as the statistics of the fields describe it.
-  void addAllRecords();
+  // Makes the whole data members of segment 0, as the statistics of the fields describe it. Negative when the build is
+  // to stop.
+  short addAllRecords();
   // After that: the part of all records that are like each value of a field, 0 for a value that nobody has.
   std::vector<double> calculateProbabilities(size_t field);
 

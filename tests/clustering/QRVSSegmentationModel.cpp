@@ -483,3 +483,26 @@ TEST_F(SegmentationModelTest, StopsWhenItIsCancelled) {
   EXPECT_LT(clustering.build(), 0);
   EXPECT_EQ(currentError(), 3180);
 }
+
+// Each of them meets all others, which takes minutes for a hundred thousand.
+TEST_F(SegmentationModelTest, StopsWhileItComparesTheValuesOfAField) {
+  QRVNumericField number("N", QRV_DISCRETE_NUMERIC);
+  number.setMaxNbOfDiscreteValues(2500);
+  number.initDiscrStatistics();
+  for (int i = 0; i < 2500; ++i) {
+    number.setValue(i);
+    number.updateDiscrStatistics();
+  }
+  number.completeDiscrStatistics();
+  database.run(createProgressTable);
+  ASSERT_EQ(QRVMsg::getInstance()->iinitStatus("PROGRESS", true), 0);
+  // The first report tells of the many values, the next one comes during the comparisons.
+  database.run(
+      "CREATE TRIGGER CANCEL AFTER INSERT ON PROGRESS "
+      "WHEN (SELECT COUNT(*) FROM PROGRESS WHERE MESSAGEID = 3146) = 2 "
+      "BEGIN UPDATE PROGRESS SET CANCELREQUEST = 1 WHERE MESSAGEID = 3146; END");
+  short rc = 0;
+  const QRVSActiveField field(rc, {{&number}}, 0);
+  EXPECT_LT(rc, 0);
+  EXPECT_EQ(currentError(), 3180);
+}
