@@ -1,12 +1,14 @@
 #include "QRVDBLobHandler.h"
 
 #include <algorithm>
+#include <fstream>
 
 #include "QRVHRXColumnDescr.h"
 #include "QRVLobStatement.h"
 #include "QRVMsg.h"
 #include "QRVSqlName.h"
 #include "QRVTrace.h"
+#include "QRVUFile.h"
 
 namespace {
 
@@ -56,13 +58,6 @@ std::string sqlInsert(const QRVLobLocator &locator) {
 void failToFind(const QRVLobLocator &locator, const char *record) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, record);
   fail(2355, {locator.lobId, locator.tableName, locator.lobColName});
-}
-
-bool isView(QRVHRXDatabaseDescr &database, const QRVString &name) {
-  QRVCatalogTable table(database);
-  table.setName(name);
-  bool exists = false;
-  return table.setSchema() && table.getTableInfo(exists) && table.tableType() == 'V';
 }
 
 bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVString &tableName) {
@@ -151,8 +146,9 @@ short QRVDBLobHandler::writeLOBFromBuffer(const QRVLobLocator &locator, std::str
                                           QRV_ResultType kind, Overwrite overwrite) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromBuffer");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, locator << " overwrite:" << int{overwrite});
-  const short rc =
-      write(locator, kind, overwrite, [&](const Row &row) { return insertLobFromBuffer(row, bytes); });
+  const short rc = write(locator, kind, overwrite, [&](const Row &row) {
+    return insertLobFromBuffer(row, bytes) && checkStored(row, bytes);
+  });
   if (rc == 0)
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromBuffer with success");
   return rc;
@@ -163,8 +159,10 @@ short QRVDBLobHandler::writeLOBFromFile(const QRVLobLocator &locator, const QRVS
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromFile");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
            locator << " filename:" << fileName << " overwrite:" << int{overwrite});
-  const short rc =
-      write(locator, kind, overwrite, [&](const Row &row) { return insertLobFromFile(row, fileName); });
+  const short rc = write(locator, kind, overwrite, [&](const Row &row) {
+    std::ifstream file(fileName.c_str(), std::ios::binary);
+    return insertLobFromFile(row, fileName) && checkStored(row, QRVUFile::getnewUntilEOF(file));
+  });
   if (rc == 0)
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromFile with success");
   return rc;
@@ -187,7 +185,7 @@ bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite,
   bool isWritten = false;
   try {
     isWritten = ivDatabase.setSavepoint() && (overwrite == KEEP_EXISTING || deleteLob(row)) && insert(row) &&
-                checkChange(row, true) && ivDatabase.releaseSavepoint();
+                ivDatabase.releaseSavepoint();
   } catch (const std::bad_alloc &) {
     ivDatabase.undoToSavepoint();
     throw;
@@ -204,19 +202,18 @@ bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
   return select.freeStmt();
 }
 
-// For the server a change has succeeded also when a trigger has ignored it. The rows that it counts don't tell:
-// there are none for a view, whose triggers do the work. They may also leave all of it to the INSERT.
-bool QRVDBLobHandler::checkChange(const Row &row, bool isExpected) {
-  bool exists = false;
-  if (!checkLobExistence(row, exists)) return false;
-  if (exists == isExpected || (exists && isView(ivDatabase, row.locator.tableName))) return true;
-  fail(2361, {row.locator.lobId, row.locator.tableName});
-  return false;
+// For the server an INSERT has succeeded also when a trigger has ignored it. Nor does the number of rows tell: it is 0
+// where triggers do the work. So what can now be read under the id shows whether the object is stored.
+bool QRVDBLobHandler::checkStored(const Row &row, std::string_view bytes) {
+  QRVLobStatement select(ivDatabase, "SELECT");
+  const bool isStored = select.start(sqlSelect(row.locator, STORED), {row.id}) && select.execute() &&
+                        select.fetch() && select.getData(1) == bytes;
+  if (select.freeStmt() && !isStored) fail(2361, {row.locator.lobId, row.locator.tableName});
+  return isStored;
 }
 
 bool QRVDBLobHandler::deleteLob(const Row &row) {
-  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id}) &&
-         checkChange(row, false);
+  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id});
 }
 
 bool QRVDBLobHandler::insertLobFromBuffer(const Row &row, std::string_view bytes) {

@@ -31,7 +31,8 @@ public:
   short readLOBIntoFile(const QRVLobLocator &locator, const QRVString &fileName, Form form = STORED);
 
   // Stores the object under the id. A model of a kind that has a column type of its own must go into such a column.
-  // Returns 0, also when a row of that id is kept, or -2 when nothing was written, which has been raised.
+  // Returns 0, also when a row of that id is kept, or -2 after a failure, which has been raised. Then nothing was
+  // written, unless the failure came when a connection of its own was closed, after the commit.
   enum Overwrite : bool { KEEP_EXISTING, OVERWRITE };
   short writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
                            QRV_ResultType kind = QRV_NO_RESULT, Overwrite overwrite = OVERWRITE);
@@ -50,10 +51,10 @@ private:
               const std::function<bool(const Row &)> &insert);
   bool replace(const Row &row, Overwrite overwrite, const std::function<bool(const Row &)> &insert);
   bool checkLobExistence(const Row &row, bool &exists);
-  bool checkChange(const Row &row, bool isExpected);  // whether the row exists as it is expected to
   bool deleteLob(const Row &row);
   bool insertLobFromBuffer(const Row &row, std::string_view bytes);
   bool insertLobFromFile(const Row &row, const QRVString &fileName);
+  bool checkStored(const Row &row, std::string_view bytes);
 
   QRVHRXDatabaseDescrCS &ivDatabase;
 };

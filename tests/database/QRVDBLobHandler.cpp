@@ -100,38 +100,50 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenTheNewOneCannotBeWritten) {
   EXPECT_EQ(rows("SELECT EXCID FROM ERRORS"), Rows{"2303"});
 }
 
-// An ignored statement counts as a success for the server.
-TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenATriggerIgnoresTheNewOne) {
-  start();
-  EXPECT_EQ(write("old"), 0);
-  for (const char *changes : {"INSERT", "DELETE", "INSERT DELETE"}) {
-    for (const std::string change : {"INSERT", "DELETE"}) {
-      if (std::string_view(changes).find(change) == std::string_view::npos) continue;
-      database.run("CREATE TRIGGER NO_" + change + " BEFORE " + change +
-                   " ON MODELS BEGIN SELECT RAISE(IGNORE); END");
-    }
+// For the server a statement has succeeded also when a trigger has ignored it, and triggers may do its work.
+TEST_F(QRVDBLobHandlerTest, FailsUnlessTheTriggersOfATableStoreTheModel) {
+  const std::string ignoreInsert = "BEFORE INSERT ON MODELS BEGIN SELECT RAISE(IGNORE); END",
+                    ignoreDelete = "BEFORE DELETE ON MODELS BEGIN SELECT RAISE(IGNORE); END",
+                    update =
+                        "BEFORE INSERT ON MODELS BEGIN UPDATE MODELS SET MODEL = NEW.MODEL; "
+                        "SELECT RAISE(IGNORE); END";
+  const struct {
+    std::vector<std::string> triggers;
+    const char *model;
+  } cases[] = {{{ignoreInsert}, "old"},
+               {{ignoreDelete}, "old"},
+               {{ignoreInsert, ignoreDelete}, "old"},
+               {{"AFTER INSERT ON MODELS BEGIN UPDATE MODELS SET MODEL = NULL; END"}, "old"},
+               {{update, ignoreDelete}, "new"}};
+  start({.errorTable = "ERRORS", .connection = &caller});
+  for (const auto &[triggers, model] : cases) {
+    EXPECT_EQ(write("old"), 0);
+    for (const std::string &trigger : triggers)
+      database.run("CREATE TRIGGER T" + std::to_string(&trigger - triggers.data()) + " " + trigger);
     QRVMsg::getInstance()->iresetMessage();
-    EXPECT_EQ(write("new"), -2) << changes;
-    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, 2361);
-    database.run("DROP TRIGGER IF EXISTS NO_INSERT");
-    database.run("DROP TRIGGER IF EXISTS NO_DELETE");
-    EXPECT_EQ(*handler.readLOBIntoBuffer(locator), "old");
+    const bool isStored = model == std::string_view("new");
+    EXPECT_EQ(write("new"), isStored ? 0 : -2) << triggers.front();
+    EXPECT_EQ(QRVMsg::getInstance()->currentError().number, isStored ? 0 : 2361);
+    for (size_t i = 0; i < triggers.size(); ++i) database.run("DROP TRIGGER T" + std::to_string(i));
+    EXPECT_EQ(handler.readLOBIntoBuffer(locator), model) << triggers.front();
   }
 }
 
-// The server counts no rows for it.
 TEST_F(QRVDBLobHandlerTest, WritesThroughTheTriggersOfAView) {
   database.run("CREATE TABLE KEPT (ID VARCHAR(9) PRIMARY KEY, MODEL BLOB)");
   database.run("CREATE VIEW SHOWN AS SELECT * FROM KEPT");
   database.run("CREATE TRIGGER NO_DELETE INSTEAD OF DELETE ON SHOWN BEGIN SELECT 1; END");
   database.run(
-      "CREATE TRIGGER REPLACES INSTEAD OF INSERT ON SHOWN BEGIN REPLACE INTO KEPT VALUES (NEW.ID, "
-      "NEW.MODEL); END");
+      "CREATE TRIGGER REPLACES INSTEAD OF INSERT ON SHOWN WHEN NEW.MODEL <> x'00' BEGIN "
+      "REPLACE INTO KEPT VALUES (NEW.ID, NEW.MODEL); END");
   const QRVLobLocator shown{"SHOWN", "MODEL", "ID", "m"};
   for (const char *bytes : {"old", "new"}) {
     EXPECT_EQ(handler.writeLOBFromBuffer(shown, bytes), 0);
     EXPECT_EQ(*handler.readLOBIntoBuffer(shown), bytes);
   }
+  std::ofstream(folder / "source").put('\0');
+  EXPECT_EQ(handler.writeLOBFromBuffer(shown, {"\0", 1}), -2);
+  EXPECT_EQ(handler.writeLOBFromFile(shown, folder / "source"), -2);
 }
 
 TEST_F(QRVDBLobHandlerTest, FailsWhenItsOwnConnectionCannotCommit) {
@@ -206,10 +218,10 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhicheverCallFails) {
                   {"SQLPrepare", 1, "E 2303"},
                   {"SQLBindParameter", 1, " SQLBindParameter returned : -1\n"},
                   {"SQLExecDirect", 2, "Execution of DELETE statement failed"},
-                  {"SQLBindParameter", 3, " SQLBindParameter 1 returned : -1\n"},
-                  {"SQLBindParameter", 4, " SQLBindParameter 2 returned : -1\n"},
+                  {"SQLBindParameter", 2, " SQLBindParameter 1 returned : -1\n"},
+                  {"SQLBindParameter", 3, " SQLBindParameter 2 returned : -1\n"},
                   {"SQLExecute", 1, " Call to SQLExecute returns : -1\n"},
-                  {"SQLExecute", 3, " Call to SQLExecute returns : -1\n"},
+                  {"SQLExecute", 2, " Call to SQLExecute returns : -1\n"},
                   {"SQLPutData", 1, " SQLPutData returned : -1\n"},
                   {"SQLParamData", 1, " SQLParamData returned : -1\n"},
                   {"SQLExecDirect", 3, "Execution of RELEASE statement failed"}},
