@@ -7,7 +7,7 @@
 namespace hrx {
 
 // The PMML document of a model in UTF-8, an element a line. The bytes are what lies in a model column: a stored
-// model or a plain document. Throws DatabaseError for anything else.
-std::string readablePMML(std::string_view model);
+// model or a plain document. Throws DatabaseError for anything else, and for a text above that many bytes.
+std::string readablePMML(std::string_view model, size_t longestText);
 
 }  // namespace hrx

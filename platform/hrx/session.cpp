@@ -71,12 +71,13 @@ void printValue(std::ostream &out, const Value &value) {
 }
 
 // pmml(model): NULL stays NULL.
-Value pmml(std::span<const Value> inputs) {
-  if (const auto *bytes = std::get_if<Blob>(&inputs[0]))
-    return readablePMML({reinterpret_cast<const char *>(bytes->data()), bytes->size()});
-  if (const auto *text = std::get_if<std::string>(&inputs[0])) return readablePMML(*text);
-  if (std::holds_alternative<std::monostate>(inputs[0])) return {};
-  return readablePMML("");
+Value pmml(const Value &model, size_t longestText) {
+  if (std::holds_alternative<std::monostate>(model)) return {};
+  std::string_view bytes = "";
+  if (const auto *blob = std::get_if<Blob>(&model))
+    bytes = {reinterpret_cast<const char *>(blob->data()), blob->size()};
+  if (const auto *text = std::get_if<std::string>(&model)) bytes = *text;
+  return readablePMML(bytes, longestText);
 }
 
 }  // namespace
@@ -89,7 +90,9 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
       ivRoutines(readRoutines(extender / "routines.txt")),
       ivCaller(ivDatabase, extender,
                [this](const std::string &sqlState, const std::string &text) { report(sqlState, text); }) {
-  ivDatabase.defineFunction("pmml", 1, pmml);
+  ivDatabase.defineFunction("pmml", 1, [this](std::span<const Value> inputs) {
+    return pmml(inputs[0], static_cast<size_t>(sqlite3_limit(ivDatabase.handle(), SQLITE_LIMIT_LENGTH, -1)));
+  });
   ivDatabase.defineFunction("qrv_record", -1, recordText);
   for (const Routine &routine : ivRoutines) {
     if (routine.kind == Routine::TableFunction)

@@ -80,10 +80,21 @@ short QRVDataCursorAux::createDataSourceInput2(QRVBuffer &in, const QRVString &n
   enum Kind : size_t { FLAT_FILE, PIPE, MATRIX, TABLE };
   constexpr const char *kinds[] = {"UQXFILE", "PIPE", "MATRIX", "HRX"};
   const std::optional<size_t> kind = in.checkToken("datatype") ? in.checkTokens(kinds) : std::nullopt;
-  short rc = kind ? 0 : QRV_ERROR;
-  if (kind == FLAT_FILE) source = std::make_unique<QRVFlatFileDataCursor>(rc, in, name, type, dataFile);
-  if (kind == PIPE) source = std::make_unique<QRVPipeDataCursor>(rc, in, name);
-  if (kind == MATRIX) source = std::make_unique<QRVMatrixDataCursor>(rc, in, name, type);
-  if (kind == TABLE) source = std::make_unique<QRVHRXDataCursorCS>(rc, in, name, type);
+  if (!kind) return QRV_ERROR;
+  short rc = 0;
+  switch (*kind) {
+    case FLAT_FILE:
+      source = std::make_unique<QRVFlatFileDataCursor>(rc, in, name, type, dataFile);
+      break;
+    case PIPE:
+      source = std::make_unique<QRVPipeDataCursor>(rc, in, name);
+      break;
+    case MATRIX:
+      source = std::make_unique<QRVMatrixDataCursor>(rc, in, name, type);
+      break;
+    case TABLE:
+      source = std::make_unique<QRVHRXDataCursorCS>(rc, in, name, type);
+      break;
+  }
   return rc;
 }

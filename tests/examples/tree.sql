@@ -27,3 +27,12 @@ SELECT pmml('<PMML version="2.0"><DataDictionary><DataField name="X" optype="con
       </CompoundPredicate></CompoundPredicate></Node>
     <Node score="a"><True/></Node>
   </Node></TreeModel></PMML>');
+
+-- More categories than a line should name; and, in a longer condition, one within another.
+SELECT pmml('<PMML version="2.0"><TreeModel modelName="long"><MiningSchema><MiningField name="C" usageType="predicted"/></MiningSchema>
+  <Node score="a"><True/>
+    <Node score="b"><CompoundPredicate booleanOperator="or">' || G || '</CompoundPredicate></Node>
+    <Node score="c"><CompoundPredicate booleanOperator="or">' || G || '<CompoundPredicate booleanOperator="and">' || G ||
+      '</CompoundPredicate><SimplePredicate field="H" operator="lessThan" value="0"/></CompoundPredicate></Node>
+  </Node></TreeModel></PMML>')
+  FROM (SELECT replace(hex(zeroblob(12)), '00', '<SimplePredicate field="G" operator="equal" value="g"/>') AS G);

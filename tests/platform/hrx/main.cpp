@@ -13,9 +13,9 @@ class Command : public testing::Test {
 protected:
   // Output, messages and exit status of "hrx ARGUMENTS", run in the folder.
   std::string hrx(const std::string &arguments) const {
-    const std::string program = "QRV_JW_ERRORFILE= TMPDIR=. " HRX_PROGRAM " ";
+    const std::string program = "QRV_JW_ERRORFILE= TMPDIR=. '" HRX_PROGRAM "' ";
     FILE *pipe =
-        popen(("cd " + folder.path() + " && " + program + arguments + " 2>&1; echo $?").c_str(), "r");
+        popen(("cd '" + folder.path() + "' && " + program + arguments + " 2>&1; echo $?").c_str(), "r");
     std::string output;
     for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
     pclose(pipe);
