@@ -81,8 +81,15 @@ TEST(Sessions, ThatBuildTestAndApplyAtOnceGetWhatTheyGetAlone) {
   }
 }
 
+// Runs when the libraries have ended, and gives the threads time to stumble. What they hold is no leak.
+void endAfterTheLibraries() {
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  std::_Exit(0);
+}
+
 // Nobody waits for them then.
 [[noreturn]] void endDuringSessions(int milliseconds) {
+  std::atexit(endAfterTheLibraries);
   for (size_t session = 1; session <= 4; ++session)
     std::thread([session] { run(":memory:", tables + scriptOf(session)); }).detach();
   std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));

@@ -242,6 +242,19 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
+TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsPermissions) {
+  using std::filesystem::perms;
+  ASSERT_EQ(load(sample("quantiles")), 0);
+  std::filesystem::permissions(std::string(file), perms(0600));
+  const std::string link = folder / "link";
+  std::filesystem::create_symlink(std::string(file), link);
+  loaded->updateResultFile(link);
+  EXPECT_EQ(loaded->save(), 0);
+  EXPECT_TRUE(std::filesystem::is_symlink(link));
+  EXPECT_EQ(contentOf(file), textOf(*loaded));
+  EXPECT_EQ(std::filesystem::status(std::string(file)).permissions(), perms(0600));
+}
+
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
   struct Growing : std::stringbuf {  // its last line comes after its end was asked for
     using std::stringbuf::stringbuf;
