@@ -35,6 +35,7 @@ int schemaVersion(sqlite3 *database, const std::string &schema) {
 
 std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                                     const std::string &column) {
+  if (ivIsReading) return "";
   Version version{0, sqlite3_total_changes64(database),
                   // A temporary view reads those of the file.
                   schemaVersion(database, "main") + schemaVersion(database, schema)};
@@ -51,6 +52,11 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
 // Rows that cannot be read tell nothing: whoever reads the table hears why.
 void ValueTypes::read(sqlite3 *database) {
+  const struct Reading {
+    explicit Reading(bool &flag) : isOn(flag) { isOn = true; }
+    ~Reading() { isOn = false; }
+    bool &isOn;
+  } reading(ivIsReading);
   ivTypes.clear();
   const CompiledStatement rows = compile(database, ivQuery.c_str());
   while (sqlite3_step(rows.get()) == SQLITE_ROW) {

@@ -15,13 +15,15 @@ std::string_view declarationOf(int valueType);
 
 class ValueTypes {
 public:
-  // The type in the words of a declaration; empty while there are no values.
+  // The type in the words of a declaration; empty while there are no values, and for a view over the catalog that
+  // asks for types itself while its rows are read.
   std::string_view typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                           const std::string &column);
 
 private:
   void read(sqlite3 *database);
 
+  bool ivIsReading = false;
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
   // kept until data changes.
   std::string ivQuery;

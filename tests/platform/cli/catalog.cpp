@@ -123,6 +123,15 @@ TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
   EXPECT_EQ(typesOf("RAW"), "A|BIGINT\nB|DOUBLE");
 }
 
+TEST_F(Catalog, ListsAViewOverItself) {
+  run("CREATE TABLE RAW (A)");
+  run("INSERT INTO RAW VALUES (1)");
+  run("CREATE TEMP VIEW COLS AS SELECT TBNAME || '.' || NAME AS COL, COLTYPE FROM SYSVYK.SYSCOLUMNS");
+  run("CREATE TEMP VIEW LONGEST AS SELECT max(length(COL)) AS N FROM COLS");
+  EXPECT_EQ(answer("SELECT * FROM COLS WHERE COL NOT LIKE 'PEOPLE%' ORDER BY COL"),
+            "COLS.COL|VARCHAR\nCOLS.COLTYPE|VARCHAR\nLONGEST.N|BIGINT\nRAW.A|BIGINT");
+}
+
 TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
   run("BEGIN");
   run("CREATE TABLE NEW (A REAL)");
