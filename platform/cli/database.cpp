@@ -18,6 +18,7 @@ namespace {
 
 constexpr int lockWait = 30'000;  // milliseconds until a locked database becomes an error
 constexpr size_t longestName = 30;
+constexpr int bloomFilter = 0x80000;  // one of SQLite's optimisations, all of which have a bit
 
 thread_local Database *caller = nullptr;
 
@@ -70,6 +71,8 @@ Database::Database(const std::string &path, bool create) : ivState(std::make_uni
   // Double quotes always hold a name: an unknown column must not become a text.
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
+  // In a join it passes over texts that are equal but for their trailing blanks.
+  sqlite3_test_control(SQLITE_TESTCTRL_OPTIMIZATIONS, handle(), bloomFilter);
   defineServerFunctions(handle());
   attachCatalog(handle());
 }

@@ -170,6 +170,15 @@ TEST(Dialect, ComparesTextsByTheCollationOfTheirColumn) {
             std::string::npos);
 }
 
+TEST(Dialect, JoinsTextsThatDifferInTrailingBlanks) {
+  Database database(":memory:", true);
+  database.run("CREATE TABLE A (K CHAR(5))");
+  database.run("CREATE TABLE B (K CHAR(5))");
+  database.run("INSERT INTO A VALUES ('a    ')");
+  database.run("INSERT INTO B VALUES ('a')");
+  EXPECT_EQ(answerOf(database, "SELECT COUNT(*) FROM A JOIN B ON A.K = B.K"), "1");
+}
+
 // Whoever reads a group after the other compares bytes.
 TEST(Dialect, OrdersTheRowsOfACursorByTheirBytes) {
   Database database(":memory:", true);
