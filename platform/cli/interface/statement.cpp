@@ -83,9 +83,9 @@ SQLRETURN Statement::run() {
 SQLRETURN Statement::read() {
   KeptResults &kept = ivConnection.database().keptResults();
   const Effects &effects = prepared().effects();
-  auto state = parameterCount() == 0 ? kept.stateFor(effects) : std::nullopt;
+  auto state = parameterCount() == 0 ? kept.stateFor(prepared().handle(), effects) : std::nullopt;
   auto result = std::make_shared<const Result>(prepared());
-  if (state) kept.keep(ivText, effects, std::move(*state), result);
+  if (state) kept.keep(ivText, std::move(*state), result);
   open(std::move(result));
   return SQL_SUCCESS;
 }

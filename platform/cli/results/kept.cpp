@@ -14,27 +14,58 @@ namespace {
 
 constexpr size_t mostResults = 8;
 
-void add(std::vector<Named> &list, const char *schema, const char *name) {
-  Named named{schema ? schema : "", name ? name : ""};
+template <class Name>
+void add(std::vector<Name> &list, Name named) {
   if (std::ranges::find(list, named) == list.end()) list.push_back(std::move(named));
 }
 
-// The first number that the query answers, 0 without a row.
-int numberFrom(sqlite3 *database, const std::string &query, const Named &named = {}) {
-  const CompiledStatement statement = compile(database, query.c_str());
+CompiledStatement compiled(sqlite3 *database, const std::string &query) {
+  CompiledStatement statement = compile(database, query.c_str());
   if (!statement) throw failureOf(database);
-  sqlite3_bind_text(statement.get(), 1, named.name.c_str(), -1, SQLITE_STATIC);
-  sqlite3_bind_text(statement.get(), 2, named.schema.c_str(), -1, SQLITE_STATIC);
-  const int code = sqlite3_step(statement.get());
-  if (code != SQLITE_ROW && code != SQLITE_DONE) throw failureOf(database);
-  return code == SQLITE_ROW ? sqlite3_column_int(statement.get(), 0) : 0;
+  return statement;
 }
 
-// A virtual table may change without a write. A table of which no column is read comes as the statement
-// spells it: it counts only when it is spelled in full. The functions of date and time know "now".
-constexpr const char *isStoredTable =
-    "SELECT 1 FROM pragma_table_list WHERE name = ?1 AND schema = ?2 AND type IN ('table', 'view')"
-    " AND name NOT LIKE 'sqlite%'";
+bool isAtRow(const CompiledStatement &statement) {
+  const int code = sqlite3_step(statement.get());
+  if (code != SQLITE_ROW && code != SQLITE_DONE) throw failureOf(sqlite3_db_handle(statement.get()));
+  return code == SQLITE_ROW;
+}
+
+std::string_view textAt(const CompiledStatement &row, int column) {
+  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row.get(), column));
+  return text ? text : "";
+}
+
+// The table whose rows or index begin at a page; nothing for the tables of SQLite itself.
+std::optional<Named> tableAt(sqlite3 *database, const char *schema, int page) {
+  const CompiledStatement table =
+      compiled(database, "SELECT tbl_name FROM " + delimited(schema) +
+                             ".sqlite_schema WHERE rootpage = ? AND tbl_name NOT LIKE 'sqlite%'");
+  sqlite3_bind_int(table.get(), 1, page);
+  if (!isAtRow(table)) return std::nullopt;
+  return Named{schema, std::string(textAt(table, 0))};
+}
+
+// Nothing when the statement also reads what may change without a write to a table. The program into which SQLite
+// compiles a statement is the only place that tells all: while it compiles, SQLite names no table of which only the
+// columns of a USING are read.
+std::optional<std::vector<Named>> tablesOf(sqlite3_stmt *statement) {
+  constexpr int opcode = 1, page = 3, schema = 4;  // columns
+  sqlite3 *const database = sqlite3_db_handle(statement);
+  std::vector<Named> tables;
+  const CompiledStatement program = compiled(database, std::string("EXPLAIN ") + sqlite3_sql(statement));
+  while (isAtRow(program)) {
+    if (textAt(program, opcode) == "VOpen") return std::nullopt;
+    if (textAt(program, opcode) != "OpenRead" && textAt(program, opcode) != "ReopenIdx") continue;
+    const char *const name = sqlite3_db_name(database, sqlite3_column_int(program.get(), schema));
+    std::optional<Named> table = tableAt(database, name, sqlite3_column_int(program.get(), page));
+    if (!table) return std::nullopt;
+    add(tables, *std::move(table));
+  }
+  return tables;
+}
+
+// The functions of date and time know "now".
 constexpr const char *isPureFunction =
     "SELECT min((flags & 0x800 OR (builtin AND type <> 's')) AND name NOT IN"
     " ('date', 'time', 'datetime', 'julianday', 'unixepoch', 'strftime', 'timediff'))"
@@ -67,17 +98,15 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
     switch (action) {
       case SQLITE_SELECT:
       case SQLITE_RECURSIVE:
-        break;
       case SQLITE_READ:
-        add(effects->reads, schema, first);
         break;
       case SQLITE_FUNCTION:
-        add(effects->calls, nullptr, second);
+        add<std::string>(effects->calls, second);
         break;
       case SQLITE_INSERT:
       case SQLITE_UPDATE:
       case SQLITE_DELETE:
-        add(effects->writes, schema, first);
+        add<Named>(effects->writes, {schema, first});
         if (std::string_view(first).starts_with("sqlite_")) effects->changesAll = true;
         break;
       case SQLITE_PRAGMA:  // the catalog reads the schema with those of tables and indexes, and its version
@@ -111,27 +140,30 @@ void KeptResults::note(const Effects &effects) {
 }
 
 int KeptResults::versionOf(const std::string &schema) {
-  return numberFrom(ivDatabase, "PRAGMA " + delimited(schema) + ".data_version");
+  const CompiledStatement version = compiled(ivDatabase, "PRAGMA " + delimited(schema) + ".data_version");
+  return isAtRow(version) ? sqlite3_column_int(version.get(), 0) : 0;
 }
 
-std::optional<KeptResults::State> KeptResults::stateFor(const Effects &effects) {
+std::optional<KeptResults::State> KeptResults::stateFor(sqlite3_stmt *statement, const Effects &effects) {
   if (!isRepeatable(effects)) return std::nullopt;
-  State state{ivClock, {}};
-  for (const Named &table : effects.reads) {
+  std::optional<std::vector<Named>> tables = tablesOf(statement);
+  if (!tables) return std::nullopt;
+  State state{ivClock, *std::move(tables), {}};
+  for (const Named &table : state.tables) {
     if (!state.versions.contains(table.schema)) state.versions[table.schema] = versionOf(table.schema);
   }
   return state;
 }
 
-bool KeptResults::isUnwritten(const Kept &kept) const {
-  return kept.state.clock >= ivAllChanged && std::ranges::none_of(kept.reads, [&](const Named &table) {
+bool KeptResults::isUnwritten(const State &state) const {
+  return state.clock >= ivAllChanged && std::ranges::none_of(state.tables, [&](const Named &table) {
            const auto changed = ivChanged.find(table);
-           return changed != ivChanged.end() && changed->second > kept.state.clock;
+           return changed != ivChanged.end() && changed->second > state.clock;
          });
 }
 
 std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
-  ivResults.remove_if([&](const Kept &kept) { return !isUnwritten(kept); });
+  ivResults.remove_if([&](const Kept &kept) { return !isUnwritten(kept.state); });
   const auto kept = std::ranges::find(ivResults, text, &Kept::text);
   if (kept == ivResults.end()) return nullptr;
   for (const auto &[schema, version] : kept->state.versions) {
@@ -146,17 +178,15 @@ std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
 
 bool KeptResults::isRepeatable(const Effects &effects) {
   return effects.writes.empty() && !effects.changesAll &&
-         std::ranges::all_of(
-             effects.reads,
-             [&](const Named &table) { return numberFrom(ivDatabase, isStoredTable, table) != 0; }) &&
-         std::ranges::all_of(effects.calls, [&](const Named &function) {
-           return numberFrom(ivDatabase, isPureFunction, function) != 0;
+         std::ranges::all_of(effects.calls, [&](const std::string &function) {
+           const CompiledStatement pure = compiled(ivDatabase, isPureFunction);
+           sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
+           return isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
          });
 }
 
-void KeptResults::keep(const std::string &text, const Effects &effects, State state,
-                       std::shared_ptr<const Result> result) {
-  ivResults.push_front({text, effects.reads, std::move(state), std::move(result)});
+void KeptResults::keep(const std::string &text, State state, std::shared_ptr<const Result> result) {
+  ivResults.push_front({text, std::move(state), std::move(result)});
   if (ivResults.size() > mostResults) ivResults.pop_back();
 }
 

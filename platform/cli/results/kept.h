@@ -1,7 +1,8 @@
 // Results kept for a SELECT that comes again, and the knowledge of when they are out of date.
 //
-// While SQLite compiles a statement it names every table that the statement reads or writes, also through
-// views, triggers and foreign keys. A kept result is served as long as
+// While SQLite compiles a statement it names every table that the statement writes, also through views, triggers
+// and foreign keys; the program that it makes of a SELECT tells which tables that reads. A kept result is served as
+// long as
 //   - no statement of this connection has since written one of its tables, changed a schema or rolled back;
 //   - no other connection has committed to one of the files it was read from.
 // A progress row that a task writes between two passes over its data therefore costs nothing.
@@ -20,7 +21,7 @@ namespace hrx {
 
 class Result;
 
-// A table or function together with the schema that holds it; functions have none.
+// A table together with the schema that holds it.
 struct Named {
   std::string schema, name;
   auto operator<=>(const Named &) const = default;
@@ -28,7 +29,8 @@ struct Named {
 
 // What a statement does, as SQLite's compiler tells it.
 struct Effects {
-  std::vector<Named> reads, writes, calls;
+  std::vector<Named> writes;
+  std::vector<std::string> calls;  // functions
   bool changesAll = false;  // a schema, the set of schemas, or back to an older state
   bool setsSavepoint = false;
 
@@ -63,21 +65,20 @@ public:
   // same data.
   struct State {
     uint64_t clock = 0;
+    std::vector<Named> tables;            // that the statement reads
     std::map<std::string, int> versions;  // schema -> count of commits by others
   };
-  std::optional<State> stateFor(const Effects &effects);
+  std::optional<State> stateFor(sqlite3_stmt *statement, const Effects &effects);
 
   // The result of the same text over the same data, or null.
   std::shared_ptr<const Result> find(const std::string &text);
   // Keeps what was read in that state.
-  void keep(const std::string &text, const Effects &effects, State state,
-            std::shared_ptr<const Result> result);
+  void keep(const std::string &text, State state, std::shared_ptr<const Result> result);
   void clear() { ivResults.clear(); }
 
 private:
   struct Kept {
     std::string text;
-    std::vector<Named> reads;
     State state;
     std::shared_ptr<const Result> result;
   };
@@ -87,7 +88,7 @@ private:
   static void onRollback(void *self);
   void changeAll() { ivAllChanged = ++ivClock; }
   int versionOf(const std::string &schema);
-  bool isUnwritten(const Kept &kept) const;
+  bool isUnwritten(const State &state) const;
   bool isRepeatable(const Effects &effects);
 
   sqlite3 *ivDatabase;

@@ -16,10 +16,13 @@ protected:
              "CREATE TABLE P (ID INTEGER PRIMARY KEY)",
              "CREATE TABLE LOG (A INTEGER)",
              "CREATE TRIGGER ONLOG AFTER INSERT ON LOG BEGIN UPDATE T SET A = 0; END",
+             "CREATE TABLE J (A INTEGER)",
              "CREATE VIEW V AS SELECT A FROM T",
+             "CREATE VIEW JOINED AS SELECT PARENT FROM T NATURAL JOIN J",
              "PRAGMA foreign_keys = ON",
              "INSERT INTO P VALUES (1)",
              "INSERT INTO T VALUES (1, 1), (2, NULL)",
+             "INSERT INTO J VALUES (1)",
              "INSERT INTO S.FAR VALUES (1)",
          }) {
       database.run(statement);
@@ -49,7 +52,7 @@ TEST_F(KeptResultsTest, KeepsNothingWhoseChangesItMightMiss) {
   for (const std::string text :
        {"SELECT random() FROM T", "SELECT date('now') FROM T", "SELECT CURRENT_TIMESTAMP FROM T",
         "SELECT abs(A) FROM T", "SELECT NAME FROM SYSVYK.SYSCOLUMNS", "SELECT name FROM sqlite_schema",
-        "SELECT changes()", "SELECT COUNT(*) FROM t"}) {
+        "SELECT changes()"}) {
     select.rows(text);
     EXPECT_FALSE(isKept(text)) << text;
   }
@@ -65,7 +68,9 @@ TEST_F(KeptResultsTest, ReadsAgainWhatAnyStatementHasChanged) {
       {"SELECT A FROM V", {"INSERT INTO T VALUES (9, NULL)"}},
       {"SELECT A FROM T", {"INSERT INTO LOG VALUES (1)"}},
       {"SELECT A FROM T", {"DELETE FROM P"}},
-      {"SELECT COUNT(*) FROM \"" + database.schema() + "\".\"T\"", {"INSERT INTO T VALUES (9, NULL)"}},
+      {"SELECT COUNT(*) FROM t", {"INSERT INTO T VALUES (9, NULL)"}},
+      {"SELECT PARENT FROM T JOIN J USING (A)", {"INSERT INTO J VALUES (1)"}},
+      {"SELECT PARENT FROM JOINED", {"DELETE FROM J"}},
       {"SELECT A FROM S.FAR", {"INSERT INTO S.FAR VALUES (9)"}},
       {"SELECT A FROM T", {"DELETE FROM T"}},
       {"SELECT A FROM T",
