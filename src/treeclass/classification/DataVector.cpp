@@ -18,13 +18,10 @@ std::optional<float> numberIn(const QRVField &field) {
 
 // Empty for a missing value. The text lies in the field or, when it had to be made, in the buffer.
 std::string_view categoryIn(const QRVField &field, const QRVDTreeFeature &feature, QRVString &buffer) {
-  constexpr unsigned LongestCategory = 1998;  // bytes: it fits on a line of a text tree file
   if (!field.isValidValue()) return {};
-  std::string_view text = field.isNumeric() ? "" : static_cast<const QRVCategoricalField &>(field).getValue();
-  if (field.isNumeric() || text.size() > LongestCategory) {
-    buffer = field.getStringValue().upToBytes(LongestCategory);
-    text = buffer.view();
-  }
+  if (field.isNumeric()) buffer = field.getStringValue();
+  const std::string_view text =
+      field.isNumeric() ? buffer.view() : static_cast<const QRVCategoricalField &>(field).getValue();
   return feature.valid(text) ? qrvRemoveTrailingBlanks(text) : std::string_view();
 }
 

@@ -42,7 +42,7 @@ TEST_F(KernelRecord, HasNewCategoriesOnlyInABuild) {
   EXPECT_EQ(readIn(QRV_APPLY_MODE, {"1", "new", "c"}), "1 2 0 ");
 
   EXPECT_EQ(readIn(QRV_TEST_MODE, {"1", "g", std::string(3000, 'n')}), "1 0 1 ");
-  EXPECT_THAT(global->ivTestResult->getLabels(), ElementsAre("c", QRVString(std::string(1998, 'n'))));
+  EXPECT_THAT(global->ivTestResult->getLabels(), ElementsAre("c", QRVString(std::string(3000, 'n'))));
 }
 
 TEST_F(KernelRecord, HasMissingValuesAsItsModeTells) {
