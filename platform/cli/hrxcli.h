@@ -48,7 +48,11 @@ enum : SQLUSMALLINT { SQL_FETCH_NEXT = 1 };
 enum : SQLUSMALLINT { SQL_ROW_SUCCESS = 0, SQL_ROW_NOROW = 3, SQL_ROW_ERROR = 5 };
 
 enum : SQLUSMALLINT { SQL_DBMS_NAME = 17, SQL_DBMS_VER = 18, SQL_USER_NAME = 47 };
-enum : SQLUSMALLINT { SQL_COLUMN_TYPE_NAME = 14, SQL_COLUMN_DISTINCT_TYPE = 1250 };
+enum : SQLUSMALLINT {
+  SQL_COLUMN_DISPLAY_SIZE = 6,
+  SQL_COLUMN_TYPE_NAME = 14,
+  SQL_COLUMN_DISTINCT_TYPE = 1250
+};
 enum : SQLSMALLINT { SQL_NO_NULLS = 0, SQL_NULLABLE = 1, SQL_NULLABLE_UNKNOWN = 2 };
 enum : SQLUINTEGER { SQL_FILE_READ = 2, SQL_FILE_OVERWRITE = 16 };
 
@@ -170,5 +174,7 @@ HRX_API SQLRETURN SQLNumResultCols(SQLHANDLE stmt, SQLSMALLINT *columns);
 HRX_API SQLRETURN SQLDescribeCol(SQLHANDLE stmt, SQLUSMALLINT column, char *name, SQLSMALLINT nameSize,
                                  SQLSMALLINT *nameLength, SQLSMALLINT *type, SQLUINTEGER *size,
                                  SQLSMALLINT *scale, SQLSMALLINT *nullable);
+// SQL_COLUMN_DISPLAY_SIZE is a number, and known once the statement is executed: the bytes that the longest value
+// of its result takes as text, without the NUL.
 HRX_API SQLRETURN SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column, SQLUSMALLINT what, char *text,
                                    SQLSMALLINT textSize, SQLSMALLINT *textLength, SQLINTEGER *number);

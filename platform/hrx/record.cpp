@@ -1,6 +1,6 @@
 #include "record.h"
 
-#include <charconv>
+#include "number.h"
 
 namespace hrx {
 namespace {
@@ -33,11 +33,6 @@ void appendEscaped(std::string &record, std::string_view text) {
       record += entity;
     }
   }
-}
-
-void appendNumber(std::string &record, auto number) {
-  char digits[32];
-  record.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
 }
 
 void appendColumn(std::string &record, const std::string &name, const Value &value) {

@@ -44,30 +44,26 @@ QRVString QRVHRXDataCursorCS::getLocator() const {
 void QRVHRXDataCursorCS::setFieldDescription(const QRVHRXColumnDescr &column) {
   auto descr = std::make_unique<QRVHRXFieldDescr>(column);
   if (qrvIsNumeric(column.fieldType))
-    addColumnField(std::make_unique<QRVNumericField>(column.name, column.fieldType, std::move(descr)),
-                   column);
+    addColumnField(std::make_unique<QRVNumericField>(column.name, column.fieldType, std::move(descr)));
   else
-    addColumnField(std::make_unique<QRVCategoricalField>(column.name, column.fieldType, std::move(descr)),
-                   column);
+    addColumnField(std::make_unique<QRVCategoricalField>(column.name, column.fieldType, std::move(descr)));
 }
 
 // With the parameters of the field from the text.
 bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column) {
   auto field = qrvReadField(in, column.name, column.fieldType, std::make_unique<QRVHRXFieldDescr>(column));
   if (!field) return false;
-  addColumnField(std::move(field), column);
+  addColumnField(std::move(field));
   if (!qrvIsNumeric(column.fieldType)) ivCategoricalFields.back()->setStringValue("");  // until the first row
   return true;
 }
 
-void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field, const QRVHRXColumnDescr &column) {
+void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field) {
   QRVField &added = addField(std::move(field));
-  if (added.isNumeric()) {
+  if (added.isNumeric())
     ivNumericFields.push_back(&static_cast<QRVNumericField &>(added));
-  } else {
+  else
     ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
-    ivTextLengths.push_back(column.textLength);
-  }
 }
 
 // ---- Open and close ---------------------------------------------------------------------------------------
@@ -106,13 +102,22 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
   const std::string &select = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
-  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextLengths).open(select)) {
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivCategoricalFields.size()).open(select)) {
     trace("DbOpenCursor() end after SELECT.");
     return false;
   }
+  widenFields();
   const bool hasRows = DbFetchRecords();
   trace(hasRows ? "DbOpenCursor() end." : "DbOpenCursor() end after DbFetchRecords.");
   return hasRows;
+}
+
+// Whoever writes the fields needs their width.
+void QRVHRXDataCursorCS::widenFields() {
+  for (size_t i = 0; i < ivCategoricalFields.size(); ++i) {
+    QRVFieldDescr &descr = *ivCategoricalFields[i]->getFieldDescr();
+    descr.setWidth(std::max<long>(descr.getWidth(), ivRows->textSizes()[i]));
+  }
 }
 
 void QRVHRXDataCursorCS::DbCloseCursor() {
@@ -145,10 +150,7 @@ bool QRVHRXDataCursorCS::getNextRecord2() {
     if (ivNextRow == ivRows->nbRows() && !DbFetchRecords()) return false;
     const size_t row = ivNextRow++;
     ++ivRowsRead;
-    if (!ivRows->isFaulty(row)) {
-      setFields(ivRows->row(row));
-      return true;
-    }
+    if (!ivRows->isFaulty(row)) return setFields(ivRows->row(row));
     ++ivRowsRejected;
   }
 }
@@ -183,7 +185,7 @@ bool QRVHRXDataCursorCS::DbFetchRecords() {
   return false;
 }
 
-void QRVHRXDataCursorCS::setFields(const char *row) {
+bool QRVHRXDataCursorCS::setFields(const char *row) {
   const double *const numbers = QRVRowBlocks::numbers(row);
   const SQLINTEGER *lengths = ivRows->lengths(row);
   QRVNumericField *const *const fields = ivNumericFields.data();
@@ -196,12 +198,24 @@ void QRVHRXDataCursorCS::setFields(const char *row) {
   }
   lengths += nbNumbers;
   const char *place = ivRows->texts(row);
-  for (size_t i = 0; i < ivCategoricalFields.size(); place += ivTextLengths[i++]) {
-    if (lengths[i] == SQL_NULL_DATA)
+  const SQLINTEGER *const sizes = ivRows->textSizes().data();
+  for (size_t i = 0; i < ivCategoricalFields.size(); place += sizes[i++]) {
+    if (lengths[i] == SQL_NULL_DATA) {
       ivCategoricalFields[i]->setMissing();
-    else
-      ivCategoricalFields[i]->setColumnValue(place);
+      continue;
+    }
+    const std::string_view text = place;
+    if (std::ssize(text) != lengths[i]) return refuseText(*ivCategoricalFields[i]);
+    ivCategoricalFields[i]->setColumnValue(text);
   }
+  return true;
+}
+
+// The rest of it would be lost, and the text taken for another one.
+bool QRVHRXDataCursorCS::refuseText(const QRVField &field) {
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2327, {field.getName(), getSchema(), getTable()});
+  fail();
+  return false;
 }
 
 // ---- Size -------------------------------------------------------------------------------------------------

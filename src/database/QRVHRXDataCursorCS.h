@@ -2,7 +2,8 @@
 // order in which the columns were named; a row with a NULL there has a missing value.
 //
 // A date or timestamp that is read as a number counts the days, a time the seconds since midnight. Trailing
-// blanks of texts don't count, and a text of blanks alone is a category of its own, without a letter.
+// blanks of texts don't count, and a text of blanks alone is a category of its own, without a letter. Texts are read
+// whole, however long their column declares them; one with a NUL ends the reading.
 //
 // The table may change while the cursor is open, also by a commit of the task: the cursor goes on in what it
 // found at the open or rewind.
@@ -60,7 +61,7 @@ private:
   static bool passes(const char *step, bool done);  // of a constructor, whose end it traces otherwise
   void setFieldDescription(const QRVHRXColumnDescr &column);
   bool setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column);
-  void addColumnField(std::unique_ptr<QRVField> field, const QRVHRXColumnDescr &column);
+  void addColumnField(std::unique_ptr<QRVField> field);
 
   bool readColumn(QRVBuffer &in);
   void addKeyColumns();
@@ -68,7 +69,9 @@ private:
   bool DbOpenCursor();
   bool DbFetchRecords();
   void DbCloseCursor();
-  void setFields(const char *row);
+  void widenFields();
+  bool setFields(const char *row);
+  bool refuseText(const QRVField &field);
   bool setInputSize();
   long countRows();
   short fail();
@@ -78,9 +81,9 @@ private:
   std::optional<QRVHRXTableDescr> ivTable;
   std::optional<QRVString> ivWhereClause, ivOrderClause;
 
-  std::vector<QRVNumericField *> ivNumericFields;  // in the order of the select list,
+  // In the order of the select list, where the numeric ones come first.
+  std::vector<QRVNumericField *> ivNumericFields;
   std::vector<QRVCategoricalField *> ivCategoricalFields;
-  std::vector<int32_t> ivTextLengths;  // as are these, one for each categorical field
 
   std::optional<QRVDatabaseUse> ivConnected;  // while the cursor is open
   std::optional<QRVRowBlocks> ivRows;

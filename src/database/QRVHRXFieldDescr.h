@@ -1,8 +1,6 @@
 // What a field tells of the column of a table that it is read from.
 #pragma once
 
-#include <algorithm>
-
 #include "QRVFieldDescr.h"
 #include "QRVHRXColumnDescr.h"
 
@@ -24,13 +22,9 @@ public:
   QRVString getUdt() const override { return ivColumn.udtName; }
 
 private:
-  // As the column is declared, and one more: the fetch keeps more room for characters of several bytes.
   static long widthOf(const QRVHRXColumnDescr &column) {
     constexpr long widthOfDouble = 23;
-    if (qrvIsNumeric(column.fieldType)) return widthOfDouble;
-    const bool isText =
-        column.sqlType == SQL_CHAR || column.sqlType == SQL_VARCHAR || column.sqlType == SQL_LONGVARCHAR;
-    return isText ? std::min<long>(long{column.length} + 1, column.textLength) : column.textLength;
+    return qrvIsNumeric(column.fieldType) ? widthOfDouble : column.textLength;
   }
 
   QRVHRXColumnDescr ivColumn;

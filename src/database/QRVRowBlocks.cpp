@@ -9,32 +9,47 @@ constexpr size_t blockSize = 100000;  // bytes, unless one row takes more
 
 }  // namespace
 
-QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers,
-                           std::span<const int32_t> textLengths)
+QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts)
     : QRVStatement(connection, "SELECT"),
       ivNbNumbers(nbNumbers),
-      ivTextLengths(textLengths.begin(), textLengths.end()),
-      ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {
-  ivTextsAt = nbNumbers * sizeof(double) + (nbNumbers + textLengths.size()) * sizeof(SQLINTEGER);
-  ivWidth = std::accumulate(textLengths.begin(), textLengths.end(), ivTextsAt);
+      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + nbTexts) * sizeof(SQLINTEGER)),
+      ivTextSizes(nbTexts),
+      ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {}
+
+bool QRVRowBlocks::open(const std::string &select) {
+  if (!execute(select) || !measureTexts()) return false;
+  makeRoom();
+  if (ivFetchesBlocks &&
+      !(check(SQLSetStmtOption(ivHandle, SQL_ROWSET_SIZE, ivStatus.size()), "Rowset size of SELECT") &&
+        check(SQLSetStmtOption(ivHandle, SQL_BIND_TYPE, ivWidth), "Row width of SELECT")))
+    return false;
+  return bindColumns();
+}
+
+bool QRVRowBlocks::measureTexts() {
+  SQLUSMALLINT column = ivNbNumbers;
+  return std::ranges::all_of(ivTextSizes, [&](SQLINTEGER &size) {
+    const SQLRETURN result =
+        SQLColAttributes(ivHandle, ++column, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &size);
+    ++size;  // for the NUL
+    return check(result, "Width of column " + std::to_string(column) + " of SELECT");
+  });
+}
+
+void QRVRowBlocks::makeRoom() {
+  ivWidth = std::accumulate(ivTextSizes.begin(), ivTextSizes.end(), ivTextsAt);
   ivWidth =
       (ivWidth + sizeof(double) - 1) / sizeof(double) * sizeof(double);  // for the doubles of the next row
   ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / std::max<size_t>(ivWidth, 1), 1) : 1);
   ivBuffer = std::make_unique_for_overwrite<char[]>(ivStatus.size() * ivWidth);
 }
 
-bool QRVRowBlocks::open(const std::string &select) {
-  if (!execute(select)) return false;
-  if (ivFetchesBlocks &&
-      !(check(SQLSetStmtOption(ivHandle, SQL_ROWSET_SIZE, ivStatus.size()), "Rowset size of SELECT") &&
-        check(SQLSetStmtOption(ivHandle, SQL_BIND_TYPE, ivWidth), "Row width of SELECT")))
-    return false;
-
-  // All places are those in the first row.
+// All places are those in the first row.
+bool QRVRowBlocks::bindColumns() {
   char *value = ivBuffer.get();
   auto *length = reinterpret_cast<SQLINTEGER *>(value + ivNbNumbers * sizeof(double));
   SQLUSMALLINT column = 0;
-  const auto bind = [&](SQLSMALLINT type, int32_t size) {
+  const auto bind = [&](SQLSMALLINT type, SQLINTEGER size) {
     const SQLRETURN result = SQLBindCol(ivHandle, ++column, type, value, size, length++);
     value += size;
     return check(result, "Binding of column " + std::to_string(column) + " to SELECT");
@@ -42,7 +57,7 @@ bool QRVRowBlocks::open(const std::string &select) {
   for (size_t i = 0; i < ivNbNumbers; ++i)
     if (!bind(SQL_C_DOUBLE, sizeof(double))) return false;
   value = ivBuffer.get() + ivTextsAt;
-  return std::ranges::all_of(ivTextLengths, [&](int32_t size) { return bind(SQL_C_CHAR, size); });
+  return std::ranges::all_of(ivTextSizes, [&](SQLINTEGER size) { return bind(SQL_C_CHAR, size); });
 }
 
 QRVRowBlocks::Fetched QRVRowBlocks::fetch() {

@@ -2,6 +2,8 @@
 // columns; then come the lengths of all values, SQL_NULL_DATA for NULL, and then the texts, each with a NUL:
 //
 //   | double ... | SQLINTEGER ... | text ... |
+//
+// Each text has the room that the longest one of its column takes in this result, whatever the column declares.
 #pragma once
 
 #include <memory>
@@ -11,8 +13,8 @@
 
 class QRVRowBlocks : private QRVStatement {
 public:
-  // The select list begins with nbNumbers numeric columns. The others have texts of at most so many bytes.
-  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::span<const int32_t> textLengths);
+  // The select list has nbNumbers numeric columns, and nbTexts others behind them.
+  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts);
 
   bool open(const std::string &select);
 
@@ -28,11 +30,17 @@ public:
     return reinterpret_cast<const SQLINTEGER *>(row + ivNbNumbers * sizeof(double));
   }
   const char *texts(const char *row) const { return row + ivTextsAt; }
+  std::span<const SQLINTEGER> textSizes() const { return ivTextSizes; }  // the room of each, in bytes
 
 private:
+  bool measureTexts();
+  void makeRoom();
+  bool bindColumns();
+
   const size_t ivNbNumbers;
-  const std::vector<int32_t> ivTextLengths;
-  size_t ivTextsAt, ivWidth;  // bytes
+  const size_t ivTextsAt;  // bytes from the begin of a row
+  std::vector<SQLINTEGER> ivTextSizes;
+  size_t ivWidth = 0;  // of a row, in bytes
 
   const bool ivFetchesBlocks;  // or single rows, from an old server
   SQLUINTEGER ivNbRows = 0;

@@ -83,10 +83,38 @@ TEST_F(DataCursorTest, TellsMissingValuesFromBlanks) {
   EXPECT_THAT(recordsOf("T"), ElementsAre("AB|0", "  C|-", "|1", "|2", "-|3"));
 }
 
-TEST_F(DataCursorTest, HasRoomForEachCharacterOfATextColumn) {
-  database.run("CREATE TABLE T (S VARCHAR(6))");
-  database.run("INSERT INTO T VALUES ('Zürich'), ('𝄞𝄢𝄞𝄢𝄞𝄢')");
-  EXPECT_THAT(recordsOf("T"), ElementsAre("Zürich", "𝄞𝄢𝄞𝄢𝄞𝄢"));
+// No tool that fills an SQLite file has to keep to the declared length.
+TEST_F(DataCursorTest, ReadsCategoriesWholeWhateverTheirColumnDeclares) {
+  database.run("CREATE TABLE T (A CHAR, B VARCHAR(6), C DATE, D INTEGER, E DECIMAL(5,2))");
+  database.run(
+      "INSERT INTO T VALUES ('order-0001', '𝄞𝄢𝄞𝄢𝄞𝄢𝄞', '2020-01-01 10:00', 4006381333931, 1234567),"
+      " ('', '', '', 1, 1)");
+  const std::string longText(40000, 'x');
+  database.run("INSERT INTO T VALUES ('', '" + longText + "', '', 2, 2)");
+  const Columns columns = {{{"A"}, {"B"}, {"C"}, {"D", QRV_CATEGORICAL}, {"E", QRV_CATEGORICAL}}};
+  EXPECT_THAT(recordsOf("T", columns),
+              ElementsAre("order-0001|𝄞𝄢𝄞𝄢𝄞𝄢𝄞|2020-01-01 10:00|4006381333931|1234567", "|||1|1",
+                          "|" + longText + "||2|2"));
+}
+
+TEST_F(DataCursorTest, MakesItsFieldsAsWideAsTheirValues) {
+  database.run("CREATE TABLE T (S CHAR(2))");
+  database.run("INSERT INTO T VALUES ('" + std::string(50, 'x') + "')");
+  const auto cursor = cursorOver("T");
+  EXPECT_EQ(cursor->getFields()[0]->getFieldWidth(), 3);
+  ASSERT_EQ(cursor->open(), 0);
+  EXPECT_EQ(cursor->getFields()[0]->getFieldWidth(), 51);
+}
+
+TEST_F(DataCursorTest, FailsOnATextThatEndsBeforeItsEnd) {
+  database.run("CREATE TABLE T (N INTEGER, S VARCHAR(9))");
+  database.run("INSERT INTO T VALUES (1, 'a'), (2, 'a' || char(0) || 'b'), (3, 'c')");
+  const auto cursor = cursorOver("T");
+  ASSERT_EQ(cursor->open(), 0);
+  EXPECT_TRUE(cursor->getNextRecord());
+  EXPECT_FALSE(cursor->getNextRecord());
+  EXPECT_EQ(cursor->getState(), QRVDataInput::FAILED);
+  EXPECT_THAT(currentError(), HasSubstr("column S"));
 }
 
 TEST_F(DataCursorTest, TakesNamesAsTheyStand) {

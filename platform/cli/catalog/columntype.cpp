@@ -10,9 +10,10 @@ namespace hrx {
 
 namespace {
 
-// SQLite keeps texts of any length whatever their type. Those without a declared length are read up to this
-// many bytes: enough for remarks, and few enough that a fetched block still holds many rows.
+// What the catalog tells of texts without a declared length, enough for remarks. SQLite keeps texts of any length
+// whatever their type, and they are read whole.
 constexpr int textLength = 1000;
+constexpr int longestChar = 254;
 constexpr int longest = 2147483647;
 
 struct KnownType {
@@ -104,6 +105,8 @@ ColumnType columnTypeOf(std::string_view declared) {
 
   const auto *synonym = std::ranges::find(synonyms, name, &Synonym::declared);
   if (synonym != std::end(synonyms)) name = synonym->known;
+  // The server knows no such CHAR, and would have to fill up each value with blanks.
+  if (name == "CHAR" && length > longestChar) name = "VARCHAR";
   // SQLite keeps the fraction of such a number.
   if (name == "DECIMAL" && length == 0) name = "DOUBLE";
   const auto *known = std::ranges::find(knownTypes, name, &KnownType::declared);

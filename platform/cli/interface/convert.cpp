@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "moment.h"
+#include "number.h"
 
 namespace hrx {
 
@@ -86,40 +87,17 @@ const char *storeBytes(std::string_view bytes, const Variable &variable) {
   return bytes.size() <= variable.size ? nullptr : cut;
 }
 
-// DECIMAL(p,s) takes at most p + 2 characters: without a digit before the point, no 0 stands there.
-void writeDecimal(const Cell &cell, const ColumnType &type, std::string &text) {
-  const auto scale = static_cast<size_t>(std::clamp(type.scale, 0, 31));
-  if (cell.kind == Kind::Integer) {
-    text = std::to_string(cell.word.integer);
-    if (scale != 0) text.append(1, '.').append(scale, '0');
-  } else {
-    text.resize(std::numeric_limits<double>::max_exponent10 + 40);
-    char *const end = std::to_chars(text.data(), text.data() + text.size(), cell.word.real,
-                                    std::chars_format::fixed, static_cast<int>(scale))
-                          .ptr;
-    text.resize(static_cast<size_t>(end - text.data()));
-  }
-  const size_t first = text.starts_with('-');
-  if (type.length == type.scale && text.compare(first, 2, "0.") == 0) text.erase(first, 1);
-}
-
-// The shortest text that reads back as the same number, if it fits into the width that its type has; else as
-// many digits as fit beside sign, point and exponent.
-void writeReal(double number, const ColumnType &type, std::string &text) {
-  const size_t width = type.sqlType == SQL_REAL || type.sqlType == SQL_FLOAT ? 21 : 22;
-  text.resize(32);
-  char *end = std::to_chars(text.data(), text.data() + text.size(), number).ptr;
-  if (end > text.data() + width) {
-    end = std::to_chars(text.data(), text.data() + text.size(), number, std::chars_format::general,
-                        static_cast<int>(width) - 7)
-              .ptr;
-  }
-  text.resize(static_cast<size_t>(end - text.data()));
+// SQLite keeps more decimals than a column declares.
+double roundedTo(int scale, double number) {
+  char digits[std::numeric_limits<double>::max_exponent10 + 40];
+  const char *const end =
+      std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, std::clamp(scale, 0, 31)).ptr;
+  std::from_chars(digits, end, number);
+  return number;
 }
 
 void writeHexadecimal(std::string_view bytes, std::string &text) {
   constexpr char digits[] = "0123456789ABCDEF";
-  text.clear();
   for (const char byte : bytes) {
     text += digits[static_cast<unsigned char>(byte) >> 4];
     text += digits[byte & 15];
@@ -167,16 +145,14 @@ const char *store(const Cell &cell, const ColumnType &type, const Variable &vari
 }
 
 std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room) {
-  if (cell.isNumber() && type.sqlType == SQL_DECIMAL) {
-    writeDecimal(cell, type, room);
-    return room;
-  }
+  room.clear();
   switch (cell.kind) {
     case Kind::Integer:
-      room = std::to_string(cell.word.integer);
+      appendNumber(room, cell.word.integer);
       return room;
     case Kind::Real:
-      writeReal(cell.word.real, type, room);
+      appendNumber(room,
+                   type.sqlType == SQL_DECIMAL ? roundedTo(type.scale, cell.word.real) : cell.word.real);
       return room;
     case Kind::Bytes:
       writeHexadecimal(cell.text(), room);
@@ -192,6 +168,10 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
     default:
       return {};
   }
+}
+
+size_t leastTextSize(const ColumnType &type) {
+  return std::max(longestNumber, type.sqlType == SQL_CHAR ? static_cast<size_t>(type.length) : 0);
 }
 
 std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT cType, std::string &room) {

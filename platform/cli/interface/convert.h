@@ -32,9 +32,11 @@ size_t fixedSizeOf(SQLSMALLINT cType);
 const char *store(const Cell &cell, const ColumnType &type, const Variable &variable, SQLINTEGER &length,
                   std::string &room);
 
-// A value as text, exactly as wide as the column's type demands: CHAR(n) padded with blanks, DECIMAL(p,s)
-// with all its decimals. Bytes become hexadecimal digits.
+// A value as text: CHAR(n) filled up with blanks, DECIMAL(p,s) rounded to its scale, bytes as hexadecimal digits.
+// It may be longer than the type declares, since SQLite enforces no length.
 std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room);
+// The bytes that this form takes at most for a number or a short text.
+size_t leastTextSize(const ColumnType &type);
 
 // The whole value as a variable of the type takes it: bytes, unless it wants text or the value is a number.
 std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT cType, std::string &room);

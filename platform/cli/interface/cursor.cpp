@@ -10,6 +10,7 @@ namespace hrx {
 namespace {
 
 constexpr const char *noIndicator = "22002";
+constexpr const char *noSuchColumn = "There is no such column.";
 
 }  // namespace
 
@@ -31,6 +32,11 @@ void Cursor::bind(SQLUSMALLINT column, const Target &target) {
   if (column == 0) throw DatabaseError("07009", "Columns are counted from 1.");
   if (ivTargets.size() < column) ivTargets.resize(column);
   ivTargets[column - 1] = target;
+}
+
+size_t Cursor::textSize(SQLUSMALLINT column) const {
+  if (column == 0 || column > result().types().size()) throw DatabaseError("07009", noSuchColumn);
+  return std::max(ivResult->longestText(column - 1u), leastTextSize(ivResult->types()[column - 1u]));
 }
 
 SQLRETURN Cursor::fetch() {
@@ -134,9 +140,7 @@ std::string Cursor::textOf(const Problem &problem) const {
 
 SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTEGER *indicator) {
   if (ivNext == 0 || ivFirst >= result().rows()) throw DatabaseError("24000", "No row has been fetched.");
-  if (column == 0 || column > ivResult->types().size()) {
-    throw DatabaseError("07009", "There is no such column.");
-  }
+  if (column == 0 || column > ivResult->types().size()) throw DatabaseError("07009", noSuchColumn);
   if (column != ivPieces.column) ivPieces = {column, 0, false};
   if (ivPieces.isEnded) return SQL_NO_DATA;
 

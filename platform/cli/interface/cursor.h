@@ -33,6 +33,8 @@ public:
   void bind(SQLUSMALLINT column, const Target &target);
   void setRowsetSize(size_t rows) { ivRowsetSize = rows; }
   void setRowWidth(size_t width) { ivRowWidth = width; }
+  // The bytes that no value of a column exceeds as text.
+  size_t textSize(SQLUSMALLINT column) const;
 
   // A row with a faulty value is passed over: it throws, and the next call reads the row behind it.
   SQLRETURN fetch();

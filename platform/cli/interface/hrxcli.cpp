@@ -313,8 +313,12 @@ SQLRETURN SQLDescribeCol(SQLHANDLE stmt, SQLUSMALLINT column, char *name, SQLSMA
 }
 
 SQLRETURN SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column, SQLUSMALLINT what, char *text,
-                           SQLSMALLINT textSize, SQLSMALLINT *textLength, SQLINTEGER *) {
+                           SQLSMALLINT textSize, SQLSMALLINT *textLength, SQLINTEGER *number) {
   return on<Statement>(stmt, [&](Statement &statement) {
+    if (what == SQL_COLUMN_DISPLAY_SIZE) {
+      *number = static_cast<SQLINTEGER>(statement.cursor.textSize(column));
+      return SQLRETURN{SQL_SUCCESS};
+    }
     const Description description(statement.connection().database(), statement.prepared(), column);
     if (what == SQL_COLUMN_TYPE_NAME)
       return giveText(statement.diagnostics, description.type.typeName, text, textSize, textLength);

@@ -88,6 +88,7 @@ Result::Result(Prepared &statement) {
     const char *const declared = sqlite3_column_decltype(row, i);
     ivTypes.push_back(columnTypeOf(declared ? declared : ""));
   }
+  ivLongestTexts.resize(ivTypes.size());
   const size_t rowSize = ivTypes.size() * (sizeof(Word) + sizeof(Kind));
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
@@ -103,10 +104,14 @@ Result::Result(Prepared &statement) {
       const Cell cell = cells.keep(
           distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
                    : sqlite3_column_value(row, i));
-      // Where a file of values has a gap, SQLite's import puts an empty text even among numbers.
-      const bool isGap = cell.kind == Kind::Text && cell.text().empty() && isNumber(ivTypes[i].sqlType);
       parts[i].words[place] = cell.word;
-      parts[i].kinds[place] = isGap ? Kind::Null : cell.kind;
+      parts[i].kinds[place] = cell.kind;
+      if (cell.kind != Kind::Text && cell.kind != Kind::Bytes) continue;
+      const size_t size = cell.text().size();
+      ivLongestTexts[i] = std::max(ivLongestTexts[i], cell.kind == Kind::Text ? size : 2 * size);
+      // Where a file of values has a gap, SQLite's import puts an empty text even among numbers.
+      if (size == 0 && cell.kind == Kind::Text && isNumber(ivTypes[i].sqlType))
+        parts[i].kinds[place] = Kind::Null;
     }
   }
 }

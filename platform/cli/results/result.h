@@ -50,6 +50,8 @@ public:
 
   size_t rows() const { return ivRows; }
   const std::vector<ColumnType> &types() const { return ivTypes; }  // as declared, one a column
+  // The bytes of the longest text in a column; a blob counts with its hexadecimal digits.
+  size_t longestText(size_t column) const { return ivLongestTexts[column]; }
 
   // A column within one block, from some row on.
   struct Column {
@@ -76,6 +78,7 @@ private:
   void addBlock();
 
   std::vector<ColumnType> ivTypes;
+  std::vector<size_t> ivLongestTexts;
   Storage ivStorage;
   std::vector<Part> ivParts;  // one a column for the first block, then for the next
   unsigned ivBlockShift;      // a block has 2 to this power rows

@@ -12,26 +12,23 @@ struct MinableType {
   SQLSMALLINT sqlType;
   QRV_FieldType fieldType;  // unless another one is asked for
   int32_t textLength;       // bytes of the longest value as text, with the NUL, ...
-  int32_t bytesOfUnit;      // ... and so many for each unit of the declared length
+  bool addsLength;          // ... beside those of the declared length
 };
 
-// A server may count characters: then "Zürich" fits into VARCHAR(6).
-constexpr int32_t bytesOfCharacter = 4;
-
 constexpr MinableType minableTypes[] = {
-    {"CHAR", SQL_CHAR, QRV_CATEGORICAL, 1, bytesOfCharacter},
-    {"VARCHAR", SQL_VARCHAR, QRV_CATEGORICAL, 1, bytesOfCharacter},
-    {"LONGVAR", SQL_LONGVARCHAR, QRV_CATEGORICAL, 1, bytesOfCharacter},
-    {"DATE", SQL_DATE, QRV_CATEGORICAL, 11, 0},
-    {"TIME", SQL_TIME, QRV_CATEGORICAL, 9, 0},
-    {"TIMESTMP", SQL_TIMESTAMP, QRV_CATEGORICAL, 27, 0},
-    {"SMALLINT", SQL_SMALLINT, QRV_NUMERIC, 7, 0},
-    {"INTEGER", SQL_INTEGER, QRV_NUMERIC, 12, 0},
-    {"BIGINT", SQL_BIGINT, QRV_NUMERIC, 21, 0},
-    {"REAL", SQL_REAL, QRV_NUMERIC, 22, 0},
-    {"FLOAT", SQL_FLOAT, QRV_NUMERIC, 22, 0},
-    {"DOUBLE", SQL_DOUBLE, QRV_NUMERIC, 23, 0},
-    {"DECIMAL", SQL_DECIMAL, QRV_NUMERIC, 3, 1},  // sign, point
+    {"CHAR", SQL_CHAR, QRV_CATEGORICAL, 1, true},
+    {"VARCHAR", SQL_VARCHAR, QRV_CATEGORICAL, 1, true},
+    {"LONGVAR", SQL_LONGVARCHAR, QRV_CATEGORICAL, 1, true},
+    {"DATE", SQL_DATE, QRV_CATEGORICAL, 11, false},
+    {"TIME", SQL_TIME, QRV_CATEGORICAL, 9, false},
+    {"TIMESTMP", SQL_TIMESTAMP, QRV_CATEGORICAL, 27, false},
+    {"SMALLINT", SQL_SMALLINT, QRV_NUMERIC, 7, false},
+    {"INTEGER", SQL_INTEGER, QRV_NUMERIC, 12, false},
+    {"BIGINT", SQL_BIGINT, QRV_NUMERIC, 21, false},
+    {"REAL", SQL_REAL, QRV_NUMERIC, 22, false},
+    {"FLOAT", SQL_FLOAT, QRV_NUMERIC, 22, false},
+    {"DOUBLE", SQL_DOUBLE, QRV_NUMERIC, 23, false},
+    {"DECIMAL", SQL_DECIMAL, QRV_NUMERIC, 3, true},  // sign, point
 };
 
 // No text of the server is longer, whatever a foreign table declares.
@@ -53,8 +50,7 @@ bool QRVHRXColumnDescr::setFieldType(QRV_FieldType newType) {
   }
   fieldType = newType == QRV_FROM_COLUMN ? minable->fieldType : newType;
   sqlType = minable->sqlType;
-  textLength = minable->textLength +
-               static_cast<int32_t>(std::min<int64_t>(int64_t{length} * minable->bytesOfUnit, longestText));
+  textLength = minable->textLength + (minable->addsLength ? std::min(length, longestText) : 0);
   return true;
 }
 

@@ -8,7 +8,7 @@
 struct QRV_EXPORT QRVHRXColumnDescr : QRVCatalogColumn {
   QRV_FieldType fieldType = QRV_FROM_COLUMN;
   SQLSMALLINT sqlType = 0;  // SQL_INTEGER ...
-  int32_t textLength = 0;   // bytes that its longest value takes as text, the NUL included
+  int32_t textLength = 0;   // bytes that a value takes as text by its declaration, the NUL included
 
   // QRV_FROM_COLUMN: numbers become QRV_NUMERIC, all others QRV_CATEGORICAL. Returns false for a type that
   // cannot be mined, such as BLOB, which has been raised, and for a number that is no field type.

@@ -13,6 +13,7 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
     bool bitData = false;
   } cases[] = {
       {"CHAR(3)", "CHAR", "CHARACTER", SQL_CHAR, 3, 0},
+      {"CHAR(255)", "VARCHAR", "VARCHAR", SQL_VARCHAR, 255, 0},
       {"character", "CHAR", "CHARACTER", SQL_CHAR, 1, 0},
       {"CHAR FOR BIT DATA(19)", "CHAR", "CHARACTER", SQL_CHAR, 19, 0, true},
       {"VARCHAR ( 30 ) FOR BIT DATA", "VARCHAR", "VARCHAR", SQL_VARCHAR, 30, 0, true},

@@ -14,42 +14,49 @@ protected:
 
 struct TextCase {
   const char *type, *value, *text;
-  SQLINTEGER size;  // of the variable, without the closing NUL
+  SQLINTEGER size = 0;  // of the variable, without the closing NUL; 0: as the server tells it
   const char *sqlState = "";
 };
 
-// Buffers are exactly as wide as the extender makes them.
-TEST_F(FetchTest, WritesEveryTypeAsTextOfItsWidth) {
+// SQLite enforces no length.
+TEST_F(FetchTest, WritesEveryTypeAsTextAndTellsTheRoomForIt) {
   const TextCase cases[] = {
-      {"CHAR(5)", "'Ann'", "Ann  ", 5},
-      {"VARCHAR(5)", "'Ann '", "Ann ", 5},
+      {"CHAR(5)", "'Ann'", "Ann  "},
+      {"CHAR(30)", "'Ann'", "Ann                           "},
+      {"CHAR", "'order-0001'", "order-0001"},
+      {"CHAR(2147483647)", "'Ann'", "Ann"},
+      {"VARCHAR(5)", "'Ann '", "Ann "},
+      {"VARCHAR(5)", "'the longest of all texts, by far'", "the longest of all texts, by far"},
       {"VARCHAR(5)", "'Jörg Maß'", "J", 2, "01004"},
-      {"SMALLINT", "-32768", "-32768", 6},
-      {"INTEGER", "-2147483648", "-2147483648", 11},
+      {"SMALLINT", "-1234567", "-1234567"},
+      {"INTEGER", "4006381333931", "4006381333931"},
       {"INTEGER", "123456789012", "", 11, "22003"},
-      {"BIGINT", "-9223372036854775808", "-9223372036854775808", 20},
-      {"REAL", "0.1", "0.1", 21},
-      {"FLOAT", "-2.2250738585072014e-308", "-2.2250738585072e-308", 21},
-      {"DOUBLE", "-2.2250738585072014e-308", "-2.2250738585072e-308", 22},
-      {"DOUBLE", "5", "5", 22},
-      {"DECIMAL(5,2)", "5", "5.00", 7},
-      {"DECIMAL(5,2)", "-999.99", "-999.99", 7},
-      {"DECIMAL(2,2)", "-0.25", "-.25", 4},
-      {"DECIMAL(18,2)", "1234567890123456", "1234567890123456.00", 20},
-      {"DECIMAL(5)", "-99999", "-99999", 7},
-      {"DATE", "'2001-02-03'", "2001-02-03", 10},
-      {"TIMESTAMP", "'2001-02-03 04:05:06.123456'", "2001-02-03 04:05:06.123456", 26},
-      {"BLOB(2)", "x'0aff'", "0AFF", 4},
+      {"BIGINT", "-9223372036854775808", "-9223372036854775808"},
+      {"REAL", "0.1", "0.1"},
+      {"FLOAT", "-2.2250738585072014e-308", "-2.2250738585072014e-308"},
+      {"DOUBLE", "5", "5"},
+      {"DOUBLE", "-0.0", "0"},
+      {"DECIMAL(5,2)", "5", "5"},
+      {"DECIMAL(5,2)", "-1234567.891", "-1234567.89"},
+      {"DECIMAL(5,2)", "-0.001", "0"},
+      {"DECIMAL(2,2)", "-0.25", "-0.25"},
+      {"DECIMAL(5)", "-99999", "-99999"},
+      {"DATE", "'2001-02-03 04:05'", "2001-02-03 04:05"},
+      {"TIMESTAMP", "'2001-02-03 04:05:06.123456789'", "2001-02-03 04:05:06.123456789"},
+      {"BLOB(2)", "x'0aff102030405060708090a0b0c0d0'", "0AFF102030405060708090A0B0C0D0"},
   };
   for (const TextCase &test : cases) {
     SCOPED_TRACE(std::string(test.type) + " " + test.value);
     database.run("DROP TABLE IF EXISTS T");
     database.run(std::string("CREATE TABLE T (A ") + test.type + ")");
     database.run(std::string("INSERT INTO T VALUES (") + test.value + ")");
-    std::string text(static_cast<size_t>(test.size) + 1, '#');
-    SQLINTEGER length = 0;
+    SQLINTEGER size = 0, length = 0;
     ASSERT_EQ(select.run("SELECT A FROM T"), SQL_SUCCESS);
-    ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_CHAR, text.data(), test.size + 1, &length), SQL_SUCCESS);
+    ASSERT_EQ(SQLColAttributes(select.handle, 1, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &size),
+              SQL_SUCCESS);
+    if (test.size != 0) size = test.size;
+    std::string text(static_cast<size_t>(size) + 1, '#');
+    ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_CHAR, text.data(), size + 1, &length), SQL_SUCCESS);
     const SQLRETURN code = SQLFetch(select.handle);
     const std::string error = select.error();
     EXPECT_EQ(error.substr(0, 5), test.sqlState);
