@@ -295,6 +295,15 @@ TEST(ContinuousStatistics, MergesGridsThatAreStillCounting) {
   EXPECT_EQ(one.getHistoBucket(-1), 1);
 }
 
+// The buckets of one value are tiny.
+TEST(ContinuousStatistics, AMergeMakesNoMoreBucketsThanAnybodyCanUse) {
+  QRVContinuousStatistics constant({.nbBuckets = 10}), wide({.nbBuckets = 10});
+  countAll(constant, {7, 7});
+  countAll(wide, {0, 5e8, 1e9});
+  constant.mergeWith(wide, false);
+  EXPECT_THAT(constant.getFrequencies(), ElementsAre(0, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0));
+}
+
 TEST(ContinuousStatistics, MergesTheSecondPassOfThreeReaders) {
   QRVContinuousStatistics totals({.nbBuckets = 2});
   for (const double value : {1, 3, 8, 12}) totals.update(value, true);
