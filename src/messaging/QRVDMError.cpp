@@ -28,6 +28,12 @@ bool haveOneCodePage(const UConverter &one, const UConverter &other) {
   return U_SUCCESS(error) && std::strcmp(name, otherName) == 0;
 }
 
+// A routine may run within the SQL of another, whose documents still look at the thread's converter.
+void makeDefault(const UConverter &converter) {
+  if (!haveOneCodePage(converter, QRVString::getDefaultConverter()))
+    QRVString::setDefaultConverter(QRVString::copyConverter(converter));
+}
+
 }  // namespace
 
 QRVDMError::QRVDMError(QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
@@ -94,10 +100,12 @@ QRVConverter QRVDMError::createConverter(const QRVString &codePage, bool setDefa
   const int ccsid = codePage.asInteger(isNumber);  // an empty text is 0: the system's code page
   QRVConverter converter =
       isNumber ? QRVString::createConverter(ccsid) : QRVString::createConverter(codePage);
-  // A routine may run within the SQL of another, whose documents still look at the thread's converter.
-  if (converter && setDefault && !haveOneCodePage(*converter, QRVString::getDefaultConverter()))
-    QRVString::setDefaultConverter(QRVString::copyConverter(*converter));
+  if (converter && setDefault) makeDefault(*converter);
   return converter;
+}
+
+void QRVDMError::resumeCodePage() const {
+  if (ivConverter) makeDefault(*ivConverter);
 }
 
 void QRVDMError::setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,

@@ -52,6 +52,8 @@ public:
   UConverter *getConverter() const { return ivConverter.get(); }  // null for an unknown code page
   // A converter of the caller's own, which also becomes the thread's default when asked to.
   static QRVConverter createConverter(const QRVString &codePage, bool setDefault);
+  // For a call that goes on, perhaps on another thread: its code page becomes that of the thread again.
+  void resumeCodePage() const;
 
 private:
   // The members alone. A constructor that goes on from here and fails leaves no reference behind.

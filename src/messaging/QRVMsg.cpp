@@ -22,6 +22,10 @@ constexpr size_t tracedInserts = 6;  // without a catalog each has its place, gi
 constexpr int32_t memoryMessage = 1003;
 constexpr const char *memoryText = "Memory allocation error occurred.";
 
+QRVMessage memoryError(const QRVMessageCatalog &catalog) {
+  return {QRV_SEVERE, memoryMessage, "S 1003: " + catalog.text(memoryMessage, memoryText)};
+}
+
 bool replaces(short severity, short current) {
   switch (severity) {
     case QRV_INFORMATION:
@@ -96,7 +100,7 @@ QRVMsg::QRVMsg(const QRVCallSetup &setup)
       ivCatalog(std::make_unique<QRVMessageCatalog>(
           setup.catalogPath ? setup.catalogPath : "qrvmsg", setup.converter,
           setup.locale ? setup.locale->icuLocale() : icu::Locale())),
-      ivMemoryError{QRV_SEVERE, memoryMessage, "S 1003: " + ivCatalog->text(memoryMessage, memoryText)},
+      ivMemoryError(memoryError(*ivCatalog)),
       ivMemoryErrorText(ivCatalog->asUTF8(ivMemoryError.text)),
       ivErrorLog(std::make_unique<QRVErrorLog>()),
       ivErrorTableName(setup.errorTable),
@@ -237,20 +241,20 @@ void QRVMsg::trace(QRV_Component component, int level, int32_t number,
 
 // ---- Memory exhaustion ----------------------------------------------------------------------------------
 
-// Memory that runs out again while this is reported ends in the exception right away.
+// Memory that runs out again while this is reported ends in the exception right away. The current error needs none.
 void QRVMsg::newHandlerExtended() {
   QRVMsg *messaging = getInstance();
   if (!messaging || !messaging->ivNewHandlerBuffer) throw QRVMemoryException();
   messaging->ivNewHandlerBuffer.reset();
   messaging->ivMemoryRowIsDue = true;
+  std::swap(messaging->ivCurrentError, messaging->ivMemoryError);
   std::cerr << "S 1003: " << memoryText << std::endl;
   messaging->ivErrorLog->writeLine(messaging->ivMemoryErrorText);
-  messaging->ivCurrentError = messaging->ivMemoryError;
-  messaging->log(messaging->ivMemoryError, messaging->ivMemoryErrorText, QRV_DATA_ACCESS);
+  messaging->log(messaging->ivCurrentError, messaging->ivMemoryErrorText, QRV_DATA_ACCESS);
   throw QRVMemoryException();
 }
 
 void QRVMsg::writeDueMemoryRow() {
   if (ivIsWritingErrorRow || !std::exchange(ivMemoryRowIsDue, false)) return;
-  writeErrorTable(ivMemoryError, QRV_DATA_ACCESS, {});
+  writeErrorTable(memoryError(*ivCatalog), QRV_DATA_ACCESS, {});
 }

@@ -1,5 +1,5 @@
-// QRVMsg is how every layer tells what happens. While a thread of the server runs a call, the thread has one
-// messaging object, which the error objects of the call (QRVDMError) make and end. Through it
+// QRVMsg is how every layer tells what happens. While a thread of the server runs a routine, it has the messaging
+// object of that one (QRVMessagingTurn), which the error objects of the call (QRVDMError) make and end. Through it
 // - a failure is raised as a message: severity, component, number and inserts. It reaches the error log, the
 //   trace, the task's error table and, as the thread's current error, the caller of the routine;
 // - a mining engine reports its progress into the task's progress table, and learns of a cancel request.

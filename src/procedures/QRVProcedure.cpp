@@ -1,9 +1,12 @@
 #include "QRVProcedure.h"
 
+#include "QRVMessagingTurn.h"
+
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work) {
   const QRVNewHandler newHandler;
   try {
+    const QRVMessagingTurn turn;
     qrvStartLibraries();
     short rc = 0;
     QRVStpManager manager(rc, procedure.callName, qrvCodePageOf(server.databaseInformation), procedure.callId,

@@ -3,11 +3,13 @@
 // whose messages become SQLSTATE and text.
 //
 // The server opens the function once for a statement and a model, fetches once for each row and closes it. It
-// passes the same arguments each time, but for the record, and keeps the scratchpad in between.
+// passes the same arguments each time, but for the record, and keeps the scratchpad in between. Other routines may
+// run between two steps, and each step may come on another thread.
 #include <algorithm>
 #include <cstring>
 
 #include "QRVDOMDocument.h"
+#include "QRVMessagingTurn.h"
 #include "QRVTaskProcedure.h"
 #include "qrvTreeClassApply.h"
 
@@ -18,39 +20,56 @@ enum Step : int32_t { OPEN, FETCH, CLOSE };
 enum Indicator { RECORD = 4, PREDICTED, CONFIDENCE };
 constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL ends the text
 
+// The status of an entry of the engine, which lets no exception out.
+int checked(int status) {
+  if (status == QRV_SEVERE) throw QRVMemoryException();
+  return status;
+}
+
 // One model, open for one statement.
 class Scan {
 public:
-  Scan(const char *name, const QRVString &codePage)
-      : ivError(ivStatus, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, {}) {
-    // A procedure that mines a view with this function keeps its own messaging, with its tables.
-    if (!QRVMsg::instanceExists() && ivStatus >= 0) ivStatus = ivError.init();
-  }
+  Scan() = default;
   Scan(const Scan &) = delete;
   Scan &operator=(const Scan &) = delete;
   ~Scan() {
     if (ivPad) qrvTreeClassApply_close(ivPad);
+    qrvCleanUp([this] {
+      const QRVMessagingTurn turn(messaging);
+      ivError.reset();
+    });
   }
 
-  // False when it fails, which has been raised.
+  // The thread's while one of the operations below runs.
+  std::unique_ptr<QRVMsg> messaging;
+
+  // The first operation. It and the next are false when they fail, which has been raised.
+  bool start(const char *name, const QRVString &codePage) {
+    short status = 0;
+    ivError.emplace(status, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, QRVCallId());
+    if (status >= 0) status = ivError->init();
+    return status >= 0;
+  }
+
   bool open(const QRVLobLocator &row) {
-    if (ivStatus < 0) return false;
     QRVHRXDatabaseDescrCS database(QRVHRXDatabaseDescrCS::ofCaller);
     const QRVDatabaseUse use(database);
     const std::unique_ptr<QRVHeadedModel> model = use ? QRVHeadedModel::fromDb(database, row) : nullptr;
     const std::optional<std::string_view> pmml = model ? model->getPMMLUTF16BEInBuffer() : std::nullopt;
-    const QRVLangContext context = {.converter = ivError.getConverter(), .isUTF16BE = true};
-    return pmml && qrvTreeClassApply_openL({*pmml}, &context, &ivPad) >= 0;
+    const QRVLangContext context = {.converter = ivError->getConverter(), .isUTF16BE = true};
+    return pmml && checked(qrvTreeClassApply_openL({*pmml}, &context, &ivPad)) >= 0;
   }
+
+  void resume() const { ivError->resumeCodePage(); }
 
   // Null when it fails, which has been raised.
   const QRVModelPredictedClass *classify(const char *record) {
     QRVModelPredictedClass *result = nullptr;
     const bool isFirst = std::exchange(ivIsAtFirstRecord, false);
-    if (qrvTreeClassApply_fetch(ivPad, record, &result) >= 0) return result;
+    if (checked(qrvTreeClassApply_fetch(ivPad, record, &result)) >= 0) return result;
     if (!isFirst) {  // only for a first record the error log learns what is wrong with it
       qrvTreeClassApply_reset(ivPad);
-      qrvTreeClassApply_fetch(ivPad, record, &result);
+      checked(qrvTreeClassApply_fetch(ivPad, record, &result));
     }
     return nullptr;
   }
@@ -58,31 +77,27 @@ public:
   void warnOfGuess(const QRVStpAnswer &answer);
 
 private:
-  short ivStatus = 0;
-  QRVDMError ivError;  // it owns the converter of the model's texts
+  std::optional<QRVDMError> ivError;  // it owns the converter of the model's texts
   QRVTreeClassApply_ScratchPad *ivPad = nullptr;
   bool ivIsAtFirstRecord = true, ivHasWarnedOfGuess = false;
 };
 
 // Hands the message of a step to the server: the error of one that failed, the warning of any other.
 void tell(const QRVStpAnswer &answer, bool succeeded) {
-  QRVMsg *messaging = QRVMsg::getInstance();
-  if (!messaging) return answer.setOutOfMemory();
-  const QRVMessage &message = messaging->currentError();
+  QRVMsg &messaging = *QRVMsg::getInstance();
+  const QRVMessage &message = messaging.currentError();
   if (succeeded ? message.severity > 0 : message.severity < 0) {
     answer.set(message);
   } else if (!succeeded) {
-    answer.setOutOfMemory();  // the engine lets no exception out, and a message needs memory
+    answer.set(QRVMessage());  // a warning would pass for a success
   }
-  if (message.number != 0) messaging->iresetMessage();
+  if (message.number != 0) messaging.iresetMessage();
 }
 
 // The engine raises an error for a predicate that it cannot evaluate, takes it for true, and gives a class all
 // the same. The first such row of a statement warns of that.
 void Scan::warnOfGuess(const QRVStpAnswer &answer) {
-  QRVMsg *messaging = QRVMsg::getInstance();
-  if (!messaging) return;
-  const QRVMessage &message = messaging->currentError();
+  const QRVMessage &message = QRVMsg::getInstance()->currentError();
   if (message.severity >= 0 || std::exchange(ivHasWarnedOfGuess, true)) return;
   answer.set(QRVMessage{QRV_WARNING, message.number, message.text});
 }
@@ -120,13 +135,17 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
   try {
     if (*step == OPEN) {
       qrvStartLibraries();
-      auto scan = std::make_unique<Scan>(__func__, qrvCodePageOf(databaseInformation));
+      auto scan = std::make_unique<Scan>();
+      const QRVMessagingTurn turn(scan->messaging);
       const bool isNamed = std::all_of(nulls, nulls + RECORD, [](short indicator) { return indicator >= 0; });
-      const bool isOpen = isNamed ? scan->open({QRV_ROW_VALUES(model)}) : refuse(5400);
+      const bool isOpen = scan->start(__func__, qrvCodePageOf(databaseInformation)) &&
+                          (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : refuse(5400));
       tell(answer, isOpen);
       if (isOpen) *scratchpad = scan.release();
     } else if (*step == FETCH) {
       Scan &scan = *static_cast<Scan *>(*scratchpad);
+      const QRVMessagingTurn turn(scan.messaging);
+      scan.resume();
       const bool isClassified = fetch(scan, record, predicted, *confidence, nulls);
       if (isClassified) scan.warnOfGuess(answer);
       tell(answer, isClassified);

@@ -48,6 +48,8 @@ template <class Step>
 int withoutExceptions(Step step) noexcept {
   try {
     return step();
+  } catch (const std::bad_alloc &) {
+    return QRV_SEVERE;
   } catch (...) {
     return QRV_ERROR;
   }

@@ -8,7 +8,8 @@
 //   qrvTreeClassApply_close(pad);
 //
 // Each entry returns 0, or a negative status whose message it has raised through the messaging that the
-// caller has set up for the thread. No exception leaves them. A scratchpad belongs to one thread at a time.
+// caller has set up for the thread: QRV_SEVERE for a lack of memory, which the caller's new-handler raises. No
+// exception leaves them. A scratchpad belongs to one thread at a time.
 #pragma once
 
 #include "QRVDMemData.h"

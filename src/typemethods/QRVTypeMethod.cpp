@@ -2,11 +2,14 @@
 
 #include <cstring>
 
+#include "QRVMessagingTurn.h"
+
 void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Shape shape,
                         void (*work)(QRVMethodCall &)) {
   const QRVNewHandler newHandler;
   const QRVStpAnswer answer = answerOf(pointers);
   try {
+    const QRVMessagingTurn turn;
     qrvStartLibraries();
     QRVMethodCall call(method, pointers, shape);
     work(call);

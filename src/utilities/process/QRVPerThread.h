@@ -21,14 +21,20 @@ public:
 
   // Both end the object that the thread had.
   static T &set(std::unique_ptr<T> object) {
-    T *previous = find();
-    if (pthread_setspecific(key(), object.get()) != 0) throw std::bad_alloc();
-    delete previous;
-    return *object.release();
+    T &successor = *object;
+    swap(object);
+    return successor;
   }
   static void reset() {
-    const std::unique_ptr<T> previous(find());
-    pthread_setspecific(key(), nullptr);
+    std::unique_ptr<T> none;
+    swap(none);
+  }
+  // Gives the thread this object, or none, for the one that it had. Only its first object needs memory.
+  static void swap(std::unique_ptr<T> &object) {
+    T *previous = find();
+    if (pthread_setspecific(key(), object.get()) != 0) throw std::bad_alloc();
+    static_cast<void>(object.release());  // the thread's now
+    object.reset(previous);
   }
 
 private:
