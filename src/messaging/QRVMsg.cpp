@@ -173,7 +173,7 @@ short QRVMsg::iexception(short severity, QRV_Component component, int32_t number
   writeDueMemoryRow();
   writeErrorTable(message, component, inserts);
 
-  if (replaces(severity, ivCurrentError.severity)) ivCurrentError = message;
+  if (number != ivKeptFromCaller && replaces(severity, ivCurrentError.severity)) ivCurrentError = message;
   errno = 0;  // what the reports left there says nothing of the next failure
   return severity;
 }

@@ -80,6 +80,8 @@ public:
   void iresetMessage() { ivCurrentError = {}; }
   // Lets a warning take the place of an error that the caller tolerates.
   void itolerateError() { ivCurrentError.severity = QRV_INFORMATION; }
+  // From now on this message is written as any other, but never becomes the current error.
+  void ikeepFromCaller(int32_t number) { ivKeptFromCaller = number; }
 
   // The text of a number; the default text when the catalog has none.
   QRVString igetMessage(int32_t number, const char *defaultText, const QRVInserts &inserts = {}) const;
@@ -154,6 +156,7 @@ private:
   std::string ivMemoryErrorText;
   std::unique_ptr<QRVErrorLog> ivErrorLog;
   QRVMessage ivCurrentError;
+  int32_t ivKeptFromCaller = 0;
 
   QRVString ivErrorTableName;
   std::unique_ptr<QRVReportTable> ivErrorTable;  // null without one, and when it failed its check

@@ -19,6 +19,8 @@ enum Step : int32_t { OPEN, FETCH, CLOSE };
 // The null indicators. Those before RECORD are of the model's row.
 enum Indicator { RECORD = 4, PREDICTED, CONFIDENCE };
 constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL ends the text
+// Nearly every record has columns that the tree does not ask for: only the error log tells.
+constexpr int32_t messageUnknownColumn = 2502;
 
 // The status of an entry of the engine, which lets no exception out.
 int checked(int status) {
@@ -48,6 +50,7 @@ public:
     short status = 0;
     ivError.emplace(status, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, QRVCallId());
     if (status >= 0) status = ivError->init();
+    QRVMsg::getInstance()->ikeepFromCaller(messageUnknownColumn);
     return status >= 0;
   }
 

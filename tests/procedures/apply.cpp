@@ -62,6 +62,20 @@ TEST_F(Apply, GoesOnAfterOtherRoutinesHaveComeAndGone) {
                [](auto row) { EXPECT_EQ(std::get<std::string>(row[0]), "DM_testClasModelT"); });
 }
 
+TEST_F(Apply, TellsOnlyTheLogOfAColumnThatTheTreeDoesNotAskFor) {
+  const std::string another = "</column><column name=\"Y\">1";
+  const auto answerTo = [&](const std::string &x) {
+    void *scratchpad = nullptr;
+    call(OPEN, scratchpad);
+    const std::string answer = call(FETCH, scratchpad, x + another);
+    call(CLOSE, scratchpad);
+    return answer;
+  };
+  EXPECT_EQ(answerTo("11"), "big");
+  EXPECT_THAT(contentOf(folder / "qrvJwError.log"), testing::HasSubstr("W 2502: "));
+  EXPECT_EQ(answerTo("many"), "01HM0 W 2501: A value is not a number: many, field X");
+}
+
 TEST_F(Apply, TakesEachStepOnWhateverThread) {
   void *scratchpad = nullptr;
   std::string answer;
