@@ -58,7 +58,7 @@ public:
   void trace(const Pieces &...pieces) const {
     if (!isTraced()) return;
     try {
-      std::ostringstream text;
+      QRVTraceText text;
       (text << ... << pieces);
       if (text) write(text.str());
     } catch (const std::bad_alloc &) {

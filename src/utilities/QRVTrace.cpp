@@ -82,6 +82,10 @@ void QRVTrace::Lock::unlock() {
   mutex.unlock();
 }
 
+QRVTraceText::QRVTraceText() {
+  imbue(std::locale::classic());
+}
+
 QRVTrace::Lock QRVTrace::cvLock;
 
 QRVTrace::Locked QRVTrace::getInstance() {

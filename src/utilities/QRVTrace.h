@@ -39,13 +39,19 @@ enum QRVTRCLVL : int {
   do {                                                         \
     if (QRVTrace::isEnabled(component, level)) {               \
       try {                                                    \
-        std::ostringstream qrvTraceText;                       \
+        QRVTraceText qrvTraceText;                             \
         qrvTraceText << text;                                  \
         QRVTrace::write(qrvTraceText.str(), component, level); \
       } catch (const std::bad_alloc &) {                       \
       }                                                        \
     }                                                          \
   } while (false)
+
+// The text of a record. Its numbers look alike in every host, whatever locale that has given to C++.
+class QRV_EXPORT QRVTraceText : public std::ostringstream {
+public:
+  QRVTraceText();
+};
 
 class QRV_EXPORT QRVTrace {
 public:

@@ -124,6 +124,7 @@ short QRVFlatFileOutputCursor::fail(int32_t message, const std::string &fileName
 
 short QRVFlatFileOutputCursor::writeOutParFile() const {
   std::stringstream text;
+  text.imbue(std::locale::classic());
   text << std::string(SectionOffsetWidth, ' ') << '\n';
   writeListing(text);
   if (!text) return QRV_ERROR;  // a name has been refused

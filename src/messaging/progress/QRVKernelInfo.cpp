@@ -4,6 +4,7 @@
 
 QRVString kernelInfoAsXML(const QRVKernelInfo &info, const QRVMessageCatalog &catalog) {
   std::ostringstream xml;
+  xml.imbue(std::locale::classic());
   xml.exceptions(std::ios::badbit);  // the end of memory is not the end of the text
   xml << "<KernelInfo><KernelPhaseList size=\"" << info.phaseIds.size() << "\">";
   int position = 0;

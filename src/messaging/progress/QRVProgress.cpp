@@ -35,6 +35,7 @@ short taskIsRunning(const QRVReportTable &table, const QRVCallId &callId, bool &
 
 bool writeProgressFile(QRVULogFile &file, const QRVStatus &status) {
   std::ostringstream lines;
+  lines.imbue(std::locale::classic());
   lines.exceptions(std::ios::badbit);  // the end of memory is not the end of the text
   lines << status.phase << '\n'
         << status.iteration << '\n'

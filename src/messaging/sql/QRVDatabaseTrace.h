@@ -1,8 +1,6 @@
 // The steps of the database access in the trace.
 #pragma once
 
-#include <sstream>
-
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 
@@ -11,7 +9,7 @@ template <class... Pieces>
 void qrvTraceStep(const Pieces &...pieces) {
   if (!QRVTrace::isEnabled(QRV_DATA_ACCESS, QRVTRC_BASIC)) return;
   try {
-    std::ostringstream text;
+    QRVTraceText text;
     (text << ... << pieces);
     QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {text.str()});
   } catch (const std::bad_alloc &) {

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "QRVKernelInfo.h"
+#include "hostLocale.h"
 #include "messaging/reports.h"
 
 using testing::AllOf;
@@ -211,6 +212,21 @@ TEST_F(ProgressTest, AFileGetsFifteenLinesForEachUpdate) {
             "3052\n1\n1\n0\n0\n3071\na\n\nc\n\n\n\n\n\n\n");
   EXPECT_EQ(task.iinitStatus(path), 0);
   EXPECT_EQ(contentOf(path), "");
+}
+
+TEST_F(ProgressTest, TheHostsOwnFormOfNumbersShowsNowhere) {
+  const HostLocale host;
+  const TraceFile trace(folder);
+  const std::string path = folder / "progress.txt";
+  QRVMsg &task = startTask();
+  task.iinitStatus(path);
+  const std::vector<int32_t> phases = {3051};
+  task.iwriteKernelInfo({.phaseIds = phases});
+  task.iupdateStatusPhase(3052, 1000, 0.5);
+  EXPECT_THAT(rows("SELECT KERNELINFO FROM PROGRESS WHERE KERNELINFO IS NOT NULL"),
+              ElementsAre(HasSubstr("id=\"3051\"")));
+  EXPECT_THAT(contentOf(path), StartsWith("3052\n1000\n0.5\n"));
+  EXPECT_THAT(trace.text(), AllOf(HasSubstr("KERNELPHASEID: 3052\n"), HasSubstr("PROGRESS: 0.5\n")));
 }
 
 TEST_F(ProgressTest, AFileThatFailsIsGivenUp) {

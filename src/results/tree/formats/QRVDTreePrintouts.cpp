@@ -5,6 +5,7 @@
 //   then low
 //
 // and the small displays of its parts, for inspection.
+#include "QRVDTextStream.h"
 #include "QRVDTreeClassifier.h"
 #include "QRVMsg.h"
 
@@ -22,6 +23,7 @@ void QRVDTreeNodeCl::printRules(const QRVDTreeFeatures &features) const {
 }
 
 void QRVDTreeNodeCl::printRules(const QRVDTreeFeatures &features, std::ostream &out) const {
+  const QRVDClassicNumbers classic(out);
   qrvForEachNode(*this, [&](const QRVDTreeNodeCl &node) {
     if (!node.isLeaf()) return;
     node.printAncestors(out, true);

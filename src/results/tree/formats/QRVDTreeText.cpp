@@ -23,7 +23,8 @@
 //   ...
 //
 // A section of distributions has a line of counts for each distribution of each node, in the same order.
-// Numbers are written as the stream is set.
+// Numbers are written with the precision of the stream.
+#include "QRVDTextStream.h"
 #include "QRVDTreeClassifier.h"
 #include "QRVMsg.h"
 #include "QRVNumber.h"
@@ -40,6 +41,7 @@ void QRVDTreeClassifier::printHeader(CommandLine arguments, std::ostream &out) {
 
 void QRVDTreeClassifier::printClassificationTree(CommandLine arguments, std::string_view title,
                                                  std::ostream &out) const {
+  const QRVDClassicNumbers classic(out);
   out << '\n' << title << '\n';
   printHeader(arguments, out);
   out << "mode " << ivGlobal->ivMode << "\nclasses " << ivNumberOfClasses << " features "
@@ -73,6 +75,7 @@ void QRVDTreeNodeCl::print(const QRVDTreeFeatures &features) const {
 }
 
 void QRVDTreeNodeCl::print(const QRVDTreeFeatures &features, std::ostream &out) const {
+  const QRVDClassicNumbers classic(out);
   qrvWalkTree(*this, [&](const QRVDTreeNodeCl &node) {
     if (node._deleted) return false;
     node.printPrediction(features, out);
@@ -276,6 +279,7 @@ void QRVDTreeClassifier::printDistr(std::string_view title, std::ostream &out) c
 }
 
 void QRVDTreeNodeCl::printDistr(std::ostream &out) const {
+  const QRVDClassicNumbers classic(out);
   qrvWalkTree(*this, [&out](const QRVDTreeNodeCl &node) {
     if (node._distr.empty()) return false;
     for (const auto &row : node._distr)
@@ -286,6 +290,7 @@ void QRVDTreeNodeCl::printDistr(std::ostream &out) const {
 }
 
 void QRVDTreeNodeCl::readDistr(std::istream &in) {
+  const QRVDClassicNumbers classic(in);
   qrvWalkTree(*this, [&in](QRVDTreeNodeCl &node) {
     for (const auto &row : node._distr)
       for (const auto &distribution : row) distribution->read(in);

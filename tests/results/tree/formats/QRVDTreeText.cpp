@@ -1,3 +1,4 @@
+#include "hostLocale.h"
 #include "results/tree/reading.h"
 
 using testing::ElementsAre;
@@ -27,6 +28,8 @@ protected:
     return out.str();
   }
   void SetUp() override { startAnew(); }
+
+  const HostLocale host;  // changes nothing in a file
 };
 
 }  // namespace
