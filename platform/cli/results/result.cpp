@@ -14,18 +14,6 @@ namespace {
 constexpr size_t blockSize = 16 << 10;  // bytes
 constexpr size_t fewestRows = 64;       // in a block, whatever their size
 
-// SQLite keeps the values of a row side by side, but to find each one by its number takes as long as to read
-// it. The distance from one to the next, or 0 when they do not lie like that.
-ptrdiff_t distanceOfValues(sqlite3_stmt *row) {
-  const auto place = [&](int i) { return reinterpret_cast<char *>(sqlite3_column_value(row, i)); };
-  const int count = sqlite3_column_count(row);
-  const ptrdiff_t distance = count > 1 ? place(1) - place(0) : 0;
-  for (int i = 2; i < count; ++i) {
-    if (place(i) - place(i - 1) != distance) return 0;
-  }
-  return distance;
-}
-
 // Turns the values of SQLite into cells.
 class Cells {
 public:
@@ -93,17 +81,12 @@ Result::Result(Prepared &statement) {
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
   Cells cells(ivStorage);
-  ptrdiff_t distance = 0;
   for (; statement.step(); ++ivRows) {
-    if (ivRows == 0) distance = distanceOfValues(row);
     const size_t place = ivRows & (blockRows() - 1);
     if (place == 0) addBlock();
     Part *const parts = &ivParts[ivParts.size() - ivTypes.size()];
-    sqlite3_value *const first = sqlite3_column_value(row, 0);
     for (int i = 0; i < columns; ++i) {
-      const Cell cell = cells.keep(
-          distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
-                   : sqlite3_column_value(row, i));
+      const Cell cell = cells.keep(sqlite3_column_value(row, i));
       parts[i].words[place] = cell.word;
       parts[i].kinds[place] = cell.kind;
       if (cell.kind != Kind::Text && cell.kind != Kind::Bytes) continue;
