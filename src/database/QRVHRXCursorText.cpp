@@ -25,8 +25,8 @@ namespace {
 constexpr QRVPTypeSet continuousKeyTypes = {QRVP_DECIMAL,   QRVP_DOUBLE,  QRVP_FLOAT, QRVP_LVARCHAR,
                                             QRVP_LVARGRAPH, QRVP_NUMERIC, QRVP_REAL};
 
-// A count and so many lines, each of which gets a blank at its end, or keeps its line end for a comment. Without lines
-// there is no text.
+// A count and so many lines, which become one with blanks between them. Only the end of a line with a comment stays, to
+// end that too. Without lines there is no text.
 bool readLines(QRVBuffer &in, std::optional<QRVString> &text) {
   const std::optional<long> count = in.readInteger();
   if (!count) return false;

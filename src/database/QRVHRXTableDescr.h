@@ -81,8 +81,8 @@ public:
 
   // Creates the table with the columns of this description, and commits. It is placed and partitioned like the
   // table that it is based on, which may lie in another database; or, for the records of any input, like the table
-  // that it replaces. It never replaces the one that it is based on, or that the records come from: so much is seen
-  // when both are on the caller's connection, or their connections name one database.
+  // that it replaces. The table that it is based on, or that the records come from, is never replaced. That is not
+  // seen through a view, nor when only one of two connections to the same database is the caller's.
   // On releases 5.2 and 6 the answer may be false although the new table is there and committed: when the server
   // does not take the ACTIVATE NOT LOGGED INITIALLY that follows.
   bool createTablePDb(QRVHRXTableDescr &basedOn);

@@ -4,7 +4,7 @@
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
 //   if (!model || model->copyHeadedModelIntoDb(database, row) < 0) return -2;
 //
-// A row of the database can also be given as the element of a task. That has no place for every id.
+// The row can also be given as the element of a task, in which the id "a&amp;b" means "a&b".
 //
 // Whatever fails has been raised as a message.
 #pragma once

@@ -43,7 +43,7 @@ std::string listOf(const Entries &entries) {
 // Both take a change as "NAME=value", or as a name alone, which removes its variable. The first "=" may also have come
 // with the name.
 
-// False for a log or trace file that nobody may choose from SQL. Any other gets its whole path.
+// Makes the name of a log or trace file its whole path. False for a file that nobody may choose from SQL.
 bool placeLogFile(std::string &change) {
   constexpr std::string_view errorLog = "QRV_JW_ERRORFILE=";
   constexpr std::string_view files[] = {errorLog, "QRV_JW_TRACEFILE=", "QRV_TRACEFILE="};
@@ -59,7 +59,7 @@ bool placeLogFile(std::string &change) {
 
 // Other calls read the environment meanwhile, and getenv takes no lock. So this is no setenv, which frees the list of
 // entries: a changed copy takes the list's place, and every version stays as long as the process. False when the
-// settings would become too long to be shown.
+// settings would become too long to be shown; those that the server has started with may be, but not grow.
 bool changeEnvironment(const std::string &change) {
   struct Version {
     std::string change;

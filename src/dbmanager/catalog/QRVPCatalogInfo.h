@@ -38,7 +38,7 @@ struct QRVPColumnInfo {
   bool isNullable = false;
   bool isNumeric = false;
   QRVString definition;    // as CREATE TABLE takes it: "AGE" INTEGER NOT NULL
-  bool lacksType = false;  // the dialect has no name for it, so that the definition is none
+  bool lacksType = false;  // no column can be made of the definition: the dialect has no name for the type
 };
 
 // A part of a table space or of an index.

@@ -46,7 +46,7 @@ int32_t digitsOf(QRVP_SQL_DATA_TYPE type, int32_t bytes) {
   }
 }
 
-// Of a column that has all but this.
+// Adds the definition to a column that has all the rest.
 void define(QRVPColumnInfo &column, std::string_view typeName, bool isBitData) {
   QRVString text = asSQLIdentifier(column.name) + " ";
   if (column.udtName.isEmpty()) {

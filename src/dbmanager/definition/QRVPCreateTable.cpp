@@ -56,7 +56,9 @@ QRVString tracedKey(const QRVPIndexInfo &key) {
 
 // ---- The creation -----------------------------------------------------------------------------------------
 
+// Blanks at their ends don't tell columns apart.
 bool hasOneTwice(QRVPDbManager::Names names) {
+  for (QRVString &name : names) name.stripTrailingBlanks();
   std::ranges::sort(names);
   return std::ranges::adjacent_find(names) != names.end();
 }

@@ -18,7 +18,8 @@ public:
                         const Text &idColumn, const Text &modelId);
   short setInputModel(const QRVString &table, const QRVString &modelColumn, const QRVString &idColumn,
                       const QRVString &id);
-  // For a run of this object, where it comes before that of the text: a text has no place for every id.
+  // The model for a run of this object, whichever the task itself names. Its id is taken as it is, while "a&amp;b" in a
+  // task means "a&b".
   void setInputModel(const QRVLobLocator &row) { ivInputModel = row; }
   // Puts a field for each column of the test data in the place of all fields.
   short genLogDataSpec();

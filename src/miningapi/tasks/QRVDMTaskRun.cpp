@@ -83,13 +83,12 @@ short QRVDMClasTestTask::buildModel() {
   if (!ivInputModel && !task().modelLocator.contains())
     return failed("could not found an input model...", refuse(1263));
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the task names an input model...");
-  const std::unique_ptr<QRVHeadedModel> input = ivInputModel
-                                                    ? QRVHeadedModel::fromDb(*ivDatabase, *ivInputModel)
-                                                    : QRVHeadedModel::fromDb(*ivDatabase, locator());
+  const QRVLobLocator row = ivInputModel.value_or(
+      QRVLobLocator{getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
+  const std::unique_ptr<QRVHeadedModel> input = ivInputModel ? QRVHeadedModel::fromDb(*ivDatabase, row)
+                                                             : QRVHeadedModel::fromDb(*ivDatabase, locator());
   if (!input) {
-    const auto [table, column, idColumn, id] = ivInputModel.value_or(
-        QRVLobLocator{getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
-    const short rc = refuse(1800, {table, column, idColumn, id});
+    const short rc = refuse(1800, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
     return failed("could not create an Headedmodel from given input model...", rc);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");

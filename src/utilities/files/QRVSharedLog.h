@@ -1,8 +1,7 @@
 // The log files that people may choose from SQL: those right in the temporary directory whose names end in ".log".
 // No other file of the server's account can be made or written that way.
 //
-// Anybody can plant a link or a pipe under such a name. So whoever has chosen it, QRVULogFile takes it for one that is
-// WELL_KNOWN.
+// Anybody can plant a link or a pipe under such a name. So QRVULogFile always takes it for a WELL_KNOWN one.
 #pragma once
 
 #include <optional>

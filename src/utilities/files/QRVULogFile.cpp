@@ -83,7 +83,7 @@ private:
 
 bool QRVULogFile::open(const std::string &path, Origin origin, bool append) {
   close();
-  if (qrvSharedLog(path) == path) origin = WELL_KNOWN;
+  if (qrvSharedLog(path) == path) origin = WELL_KNOWN;  // it may have been chosen from SQL
   int flags = O_WRONLY | O_APPEND | O_CLOEXEC;
   // A pipe that was planted under a well-known name must not hold up the server.
   if (origin == WELL_KNOWN) flags |= O_NOFOLLOW | O_NONBLOCK;

@@ -136,11 +136,13 @@ TEST_F(PCreateTableTest, ColumnsThatTheServerCannotTakeAreRefusedBeforeTheDrop) 
   use(mainframe);  // which commits a DROP at once
   prepareOutput('T');
   const QRVPDbManager::Columns good = columns;
-  columns.push_back(columns.front());
-  EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), -2);
-  EXPECT_THAT(message(), EndsWith("Two columns have the same name."));
-  EXPECT_THAT(statements(), ElementsAre("ROLLBACK"));
-  columns = good;
+  for (const char *name : {"ID", "ID "}) {
+    columns.push_back(manager->processSQLColumnInfoFromCLI({name, SQL_INTEGER, 4, 0, SQL_NULLABLE, "", ""}));
+    EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), -2);
+    EXPECT_THAT(message(), EndsWith("Two columns have the same name."));
+    EXPECT_THAT(statements(), ElementsAre("ROLLBACK"));
+    columns = good;
+  }
 
   const QRVPColumnInfo withoutType[] = {
       manager->processSQLColumnInfo({"C", "DATALINK", 1, 0, true}),
