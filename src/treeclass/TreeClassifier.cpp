@@ -113,6 +113,7 @@ void TreeClassifier::PruneTreeForAcc() {
     pruning.partialMdlPruning2(root);
   }
   restoreChildren(root);
+  clearDeleted(root);  // also what lies below a pruned node
 }
 
 void TreeClassifier::checkDistributionSize(bool &flag, long threshold) const {

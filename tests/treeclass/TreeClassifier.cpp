@@ -78,6 +78,19 @@ TEST_F(TreeBuild, ReportsItsTreeUnderTheLabelOfItsState) {
   EXPECT_EQ(shapeOf(reader), grown);  // the text has the pruned nodes too, and no marks
 }
 
+TEST_F(TreeBuild, ReportsATreeThatCanBeReadAgainHoweverItWasPruned) {
+  for (const char *options : {"-pruning m", "-pruning M", "-pruning B"}) {
+    noisyRecords(400);
+    std::stringstream report;
+    prepare = [&report](TreeGlobal &settings) { settings.ivOut = &report; };
+    ASSERT_EQ(build(options), 0);
+    classifier->ReportCurrentState();
+    QRVDTreeClassifier reader(std::make_shared<QRVDTreeGlobal>());
+    ASSERT_EQ(reader.readTree("QRVSLIQLABEL___  pruned.tree", report, false), 0) << options;
+    EXPECT_EQ(reader.ivRoot->countNodes(), root().countNodes()) << options;
+  }
+}
+
 TEST_F(TreeBuild, NeedsRecordsOfTwoClassesButNoOtherField) {
   columns({"C"});
   data->append({std::nullopt});
