@@ -55,9 +55,9 @@ short SPRINTClassifier::growLevel(Cores &nodes) {
     AttReader reader(*attLists[att], end);
     for (SPRINTCore &core : nodes) {
       evaluation.initializeEvaluation(core.best, *ivFeatures[att]);
-      short rc =
-          reader.scan(core.listOffset, core.node()._points,
-                      [&evaluation](std::span<const SprintAtt> entries) { evaluation.evaluate(entries); });
+      short rc = reader.scan(
+          core.listOffset, core.node()._points,
+          [&evaluation](std::span<const SprintAtt> entries) { return evaluation.evaluate(entries); });
       if (rc >= 0) rc = evaluation.finalizeEvaluation();
       if (rc < 0) return rc;
     }

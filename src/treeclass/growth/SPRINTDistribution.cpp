@@ -87,8 +87,9 @@ short SPRINTClassifier::splitNode(AttReader &reader, const SPRINTCore &core, con
         for (const int side : {0, 1}) {
           if (!core.children[side]) continue;
           const std::span<const SprintAtt> kept(writers[side].room(), side == 0 ? first : second);
-          if (isEvaluated(side)) evaluations[side].evaluate(kept);
-          if (const short written = writers[side].add(std::ssize(kept)); written < 0) return written;
+          short status = isEvaluated(side) ? evaluations[side].evaluate(kept) : short{0};
+          if (status >= 0) status = writers[side].add(std::ssize(kept));
+          if (status < 0) return status;
         }
         return 0;
       });

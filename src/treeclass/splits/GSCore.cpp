@@ -17,29 +17,29 @@ void GSCore::initializeEvaluation(BestSplit &best, const QRVDTreeFeature &featur
   if (feature.ivType == QRV_FTR_CATEGORICAL) ivSubsets.start(best, feature);
 }
 
-void GSCore::evaluate(std::span<const SprintAtt> entries) {
-  if (ivFeature->ivType == QRV_FTR_CATEGORICAL) return ivSubsets.count(entries);
-  if (ivFeature->ivType != QRV_FTR_CONTINUOUS || entries.empty()) return;
+short GSCore::evaluate(std::span<const SprintAtt> entries) {
+  if (ivFeature->ivType == QRV_FTR_CATEGORICAL) ivSubsets.count(entries);
+  if (ivFeature->ivType != QRV_FTR_CONTINUOUS || entries.empty()) return 0;
   if (ivLeft.points == 0) ivLastValue = entries.front().value;
-  if (ivGlobal.ivClassIsCategorical)
-    passClasses(entries);
-  else
-    passNumbers(entries);
+  return ivGlobal.ivClassIsCategorical ? passClasses(entries) : passNumbers(entries);
 }
 
 short GSCore::finalizeEvaluation() {
-  return ivFeature->ivType == QRV_FTR_CATEGORICAL ? ivSubsets.findSubset(ivLeft, ivRight) : short{0};
+  const short rc = ivGlobal.progress.worked(std::ssize(ivLeft.counts));  // for the beginning
+  const bool isNumeric = ivFeature->ivType != QRV_FTR_CATEGORICAL;
+  return rc < 0 || isNumeric ? rc : ivSubsets.findSubset(ivLeft, ivRight);
 }
 
-void GSCore::evaluateThresholdBelow(float value) {
+short GSCore::evaluateThresholdBelow(float value) {
   const auto middle = static_cast<float>((double{value} + ivLastValue) * 0.5);
   // Between two floats that are neighbours there is none.
   ivBest->evaluateSplit(*ivFeature, middle == ivLastValue ? value : middle, ivLeft, ivRight);
+  return ivGlobal.progress.worked(std::ssize(ivLeft.counts));
 }
 
 // Most of the time of a build is spent here. What changes with every entry stays in registers, and is stored
 // only for the few candidates that have to be scored.
-void GSCore::passClasses(std::span<const SprintAtt> entries) {
+short GSCore::passClasses(std::span<const SprintAtt> entries) {
   int32_t *const leftCounts = ivLeft.counts.data(), *const rightCounts = ivRight.counts.data();
   int64_t leftPoints = ivLeft.points, leftSquared = ivLeft.squaredCounts;
   int64_t rightPoints = ivRight.points, rightSquared = ivRight.squaredCounts;
@@ -57,7 +57,7 @@ void GSCore::passClasses(std::span<const SprintAtt> entries) {
     if (bound.passes(leftPoints, leftSquared, rightPoints, rightSquared) & (entry.value != lastValue))
         [[unlikely]] {
       store();
-      evaluateThresholdBelow(entry.value);
+      if (const short rc = evaluateThresholdBelow(entry.value); rc < 0) return rc;
       bound = ivBest->boundFor(*ivFeature);
     }
     const int group = static_cast<int>(entry.classValue);
@@ -68,11 +68,13 @@ void GSCore::passClasses(std::span<const SprintAtt> entries) {
     lastValue = entry.value;
   }
   store();
+  return 0;
 }
 
-void GSCore::passNumbers(std::span<const SprintAtt> entries) {
+short GSCore::passNumbers(std::span<const SprintAtt> entries) {
   for (const SprintAtt &entry : entries) {
-    if (entry.value != ivLastValue) evaluateThresholdBelow(entry.value);
+    if (entry.value != ivLastValue)
+      if (const short rc = evaluateThresholdBelow(entry.value); rc < 0) return rc;
     const double target = entry.classValue;
     ivLeft.points = ++ivLeft.counts[0];
     ivRight.points = --ivRight.counts[0];
@@ -82,4 +84,5 @@ void GSCore::passNumbers(std::span<const SprintAtt> entries) {
     ivRight.squares -= target * target;
     ivLastValue = entry.value;
   }
+  return 0;
 }

@@ -13,13 +13,14 @@ public:
 
   // One core serves any number of nodes and features, one after the other.
   void initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature);
-  void evaluate(std::span<const SprintAtt> entries);  // the next ones
-  short finalizeEvaluation();                         // -2 when the run is cancelled
+  // Both return -2 when the run is cancelled: with many classes each candidate takes its time.
+  short evaluate(std::span<const SprintAtt> entries);  // the next ones
+  short finalizeEvaluation();
 
 private:
-  void passClasses(std::span<const SprintAtt> entries);
-  void passNumbers(std::span<const SprintAtt> entries);
-  void evaluateThresholdBelow(float value);
+  short passClasses(std::span<const SprintAtt> entries);
+  short passNumbers(std::span<const SprintAtt> entries);
+  short evaluateThresholdBelow(float value);
 
   TreeGlobal &ivGlobal;
   BestSplit *ivBest = nullptr;

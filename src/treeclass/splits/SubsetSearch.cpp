@@ -152,6 +152,7 @@ short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSi
   for (PurityBound bound = ivBest->boundFor(bestScore);;) {
     Alike *best = nullptr;
     for (Alike &kind : kinds) {
+      if (const short rc = ivGlobal.progress.worked(std::ssize(to.counts)); rc < 0) return rc;
       const Waiting &each = kind.top();
       move(each.id, from, to);
       const double score = bound.passes(to, from) ? ivBest->splitCost(to, from) : BestSplit::Unusable;
@@ -175,7 +176,5 @@ short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSi
       last->pop();
       last->push(moved);
     }
-    if (const short rc = ivGlobal.progress.worked(std::ssize(kinds) * std::ssize(to.counts)); rc < 0)
-      return rc;
   }
 }

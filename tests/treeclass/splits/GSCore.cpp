@@ -1,4 +1,5 @@
 #include <numeric>
+#include <thread>
 
 #include "treeclass/growing.h"
 
@@ -201,4 +202,24 @@ TEST_F(Splits, DivideAColumnOfNamesAtOnce) {
   ASSERT_EQ(grow(), 0);
   EXPECT_EQ(root().countLeaves(), 2);
   EXPECT_EQ(root().misses(), 0);
+}
+
+// It has no messaging, so that every look for a cancel request finds one.
+TEST(SplitSearch, LooksForACancelRequestWhileItScoresManyClasses) {
+  constexpr int Classes = 1000;
+  std::vector<SprintAtt> entries;
+  for (int i = 0; i < AttArray::BlockSize; ++i)
+    entries.push_back({static_cast<float>(i), i, static_cast<float>(i % Classes)});
+  const QRVDTreeFeature feature("X", QRV_FTR_CONTINUOUS);
+  for (const auto measure : {TreeGlobal::TWOING, TreeGlobal::DISTANCE, TreeGlobal::GAIN_RATIO}) {
+    TreeGlobal global;
+    global.impurityMeasure = measure;
+    TreeNode node(Classes, 1, &global);
+    for (const SprintAtt &entry : entries) addVector(node, entry.classValue);
+    BestSplit best(node, global);
+    GSCore search(global);
+    search.initializeEvaluation(best, feature);
+    std::this_thread::sleep_for(std::chrono::milliseconds(410));
+    EXPECT_EQ(search.evaluate(entries), -2) << measure;
+  }
 }
