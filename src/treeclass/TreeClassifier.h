@@ -61,6 +61,8 @@ protected:
   virtual short growDecisionTree() = 0;
   virtual void cleanup() = 0;  // frees the lists, and removes their files
 
+  short checkClasses() const;  // -2 when the records have too many of them
+
 private:
   void singleRecordModeInit();
   short initializeRoot();

@@ -32,6 +32,7 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
     }
     if (rc < 0) return rc;
     if (ivRecord.read(ivFeatures, treeGlobal.ivFields, treeGlobal) == DataVector::Skipped) continue;
+    if (rc = checkClasses(); rc < 0) return rc;
     router.classify(ivRecord, update);
     ++count;
   }
@@ -41,6 +42,11 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
   if (rc < 0) return rc;
   describeFields();
   return count > 0 ? rc : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8451);
+}
+
+short TreeClassifier::checkClasses() const {
+  if (classFeature().size() <= cvMaxClasses) return 0;
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {"too many classes"});
 }
 
 void TreeClassifier::findGainsClass() {

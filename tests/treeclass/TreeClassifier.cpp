@@ -196,9 +196,12 @@ TEST_F(TreeBuild, TellsManyClassesApartAlsoWhereAValueIsMissing) {
   EXPECT_EQ(global->ivErrorRate, 0);
 }
 
-TEST_F(TreeBuild, RefusesATargetThatIsAKey) {
+TEST_F(TreeBuild, RefusesATargetThatIsAKeyAlsoInOtherData) {
   columns({"C"});
-  for (int i = 0; i <= QRVDTreeClassifier::cvMaxClasses; ++i) data->append({std::to_string(i)});
+  for (const char *label : {"a", "b"}) data->append({label});
+  ASSERT_EQ(build(), 0);
+  for (int i = 2; i <= QRVDTreeClassifier::cvMaxClasses; ++i) data->append({std::to_string(i)});
+  EXPECT_EQ(classifier->classifyData(true), -2);
   EXPECT_EQ(read(), -2);
-  EXPECT_THAT(raised(), ElementsAre(8505));
+  EXPECT_THAT(raised(), ElementsAre(8505, 8505));
 }

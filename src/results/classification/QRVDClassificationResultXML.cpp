@@ -33,7 +33,7 @@ short QRVDClassificationResult::writeTreeModel(QRVUXMLostream &out) const {
   if (model.ivGlobal->ivMode == QRV_TEST_MODE || model.ivGlobal->ivUseValidationData)
     out.writeAttr("x-type", "validation");
   out.writeAttr("x-costRate", ivCostRate);
-  model.writeTreeModelExtXML(out);
+  if (const short rc = model.writeTreeModelExtXML(out); rc < 0) return rc;
   if (out.hasFailed()) return -2;
   model.writeMiningSchemaXML(out);
   model.ivRoot->writeModelStatsXML(out, model);

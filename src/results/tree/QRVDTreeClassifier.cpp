@@ -129,10 +129,12 @@ namespace {
 
 // An element with a square matrix, as an Array for each row.
 template <class Cell>
-void writeMatrix(QRVUXMLostream &out, std::string_view element, std::string_view type, int size, Cell cell) {
+short writeMatrix(QRVUXMLostream &out, QRVDTreeGlobal &global, std::string_view element,
+                  std::string_view type, int size, Cell cell) {
   out.startElem(element);
   out.startElem("Matrix");
   for (int row = 0; row < size; ++row) {
+    if (!global.goesOnWriting(size)) return -2;
     out.startElem("Array");
     out.writeAttr("type", type);
     out.writeAttr("n", size);
@@ -144,31 +146,35 @@ void writeMatrix(QRVUXMLostream &out, std::string_view element, std::string_view
   }
   out.endElem("Matrix");
   out.endElem(element);
+  return 0;
 }
 
 }  // namespace
 
-void QRVDTreeClassifier::writeTreeModelExtXML(QRVUXMLostream &out) const {
-  if (!ivGlobal->ivTestResult && !ivGlobal->ivCostMatrixGiven) return;
+short QRVDTreeClassifier::writeTreeModelExtXML(QRVUXMLostream &out) const {
+  if (!ivGlobal->ivTestResult && !ivGlobal->ivCostMatrixGiven) return 0;
   out.startElem("Extension");
   out.startElem("X-TreeModelExtension");
-  writeConfusionMatrixXML(out);
-  writeCostMatrixXML(out);
+  short rc = writeConfusionMatrixXML(out);
+  if (rc >= 0) rc = writeCostMatrixXML(out);
+  if (rc < 0) return rc;
   out.endElem("X-TreeModelExtension");
   out.endElem("Extension");
+  return 0;
 }
 
-void QRVDTreeClassifier::writeConfusionMatrixXML(QRVUXMLostream &out) const {
+short QRVDTreeClassifier::writeConfusionMatrixXML(QRVUXMLostream &out) const {
   const QRVDClassificationResult *result = ivGlobal->ivTestResult.get();
-  if (!result) return;
-  writeMatrix(out, "X-ConfusionMatrix", "int", static_cast<int>(result->getLabels().size()),
-              [result](int actual, int predicted) { return result->getCount(actual, predicted); });
+  if (!result) return 0;
+  return writeMatrix(out, *ivGlobal, "X-ConfusionMatrix", "int", static_cast<int>(result->getLabels().size()),
+                     [result](int actual, int predicted) { return result->getCount(actual, predicted); });
 }
 
-void QRVDTreeClassifier::writeCostMatrixXML(QRVUXMLostream &out) const {
-  if (!ivGlobal->ivCostMatrixGiven) return;
-  writeMatrix(out, "X-CostMatrix", "real", ivNumberOfClasses,
-              [this](int actual, int predicted) { return ivGlobal->ivGivenCostMatrix[actual][predicted]; });
+short QRVDTreeClassifier::writeCostMatrixXML(QRVUXMLostream &out) const {
+  if (!ivGlobal->ivCostMatrixGiven) return 0;
+  return writeMatrix(
+      out, *ivGlobal, "X-CostMatrix", "real", ivNumberOfClasses,
+      [this](int actual, int predicted) { return ivGlobal->ivGivenCostMatrix[actual][predicted]; });
 }
 
 void QRVDTreeClassifier::writeMiningSchemaXML(QRVUXMLostream &out) const {

@@ -36,9 +36,10 @@ public:
   void calculateErrorRate() const;  // not a number when no record was counted
 
   // ---- PMML: what a TreeModel holds before its statistics and nodes ---------------------------------------
-  void writeTreeModelExtXML(QRVUXMLostream &out) const;  // the next two, if there is any, in an Extension
-  void writeConfusionMatrixXML(QRVUXMLostream &out) const;
-  void writeCostMatrixXML(QRVUXMLostream &out) const;
+  // The next two, if there is any, in an Extension. Each returns -2 when the run is cancelled.
+  short writeTreeModelExtXML(QRVUXMLostream &out) const;
+  short writeConfusionMatrixXML(QRVUXMLostream &out) const;
+  short writeCostMatrixXML(QRVUXMLostream &out) const;
   void writeMiningSchemaXML(QRVUXMLostream &out) const;  // after markActiveFields
 
   // ---- Reading PMML (QRVDTreeReadModel.cpp) ---------------------------------------------------------------

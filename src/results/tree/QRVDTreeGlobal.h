@@ -25,8 +25,9 @@ struct QRVDTreeParameters {
 
 struct QRV_EXPORT QRVDTreeGlobal {
   virtual ~QRVDTreeGlobal() = default;
-  // Asked for each node that is written: a large tree takes seconds, in which its run may be cancelled.
-  virtual bool goesOnWriting() { return true; }
+  // Asked before so many numbers of a model are written: a large one takes seconds, in which its run may be
+  // cancelled.
+  virtual bool goesOnWriting(long /*numbers*/) { return true; }
 
   // ---- The run --------------------------------------------------------------------------------------------
   QRVDTreeParameters ivParameters;

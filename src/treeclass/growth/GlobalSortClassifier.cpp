@@ -23,8 +23,7 @@ short GlobalSortClassifier::distribute(float sampleFraction) {
     isLast = chunk.fill(rc, sampleFraction);
     const bool lacksRecordIds = attLists[0]->size() + chunk.count() > INT32_MAX;
     if (rc >= 0 && lacksRecordIds) rc = ReportMemoryError(treeGlobal);
-    if (rc >= 0 && classFeature().size() > cvMaxClasses)
-      rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {"too many classes"});
+    if (rc >= 0) rc = checkClasses();
     if (rc >= 0) rc = chunk.distribute(attLists);
   }
   return rc;

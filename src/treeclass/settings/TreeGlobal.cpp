@@ -1,9 +1,9 @@
 #include "TreeGlobal.h"
 
 // A result may also be written after its run, by a thread without messaging.
-bool TreeGlobal::goesOnWriting() {
-  constexpr long StepsOfNode = 1000;
-  return !QRVMsg::instanceExists() || progress.worked(StepsOfNode) >= 0;
+bool TreeGlobal::goesOnWriting(long numbers) {
+  constexpr long StepsOfNumber = 100;
+  return !QRVMsg::instanceExists() || progress.worked(StepsOfNumber * numbers) >= 0;
 }
 
 short ReportMemoryError(const TreeGlobal &global) {

@@ -72,7 +72,7 @@ struct QRV_EXPORT TreeGlobal : QRVDTreeGlobal {
   int leafCount = 0, nodeCount = 0;  // of the grown tree: its leaves and its inner nodes
   TreeProgress progress;
 
-  bool goesOnWriting() override;
+  bool goesOnWriting(long numbers) override;
 };
 
 QRV_EXPORT short ReportMemoryError(const TreeGlobal &global);  // returns -2

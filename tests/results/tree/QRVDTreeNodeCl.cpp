@@ -111,7 +111,7 @@ TEST_F(TreeNodes, HideWhatIsPrunedInOneExtension) {
 
 TEST_F(TreeNodes, AreWrittenOnlyWhileTheirRunGoesOn) {
   struct ShortRun : QRVDTreeGlobal {
-    bool goesOnWriting() override { return ++nodes < 3; }
+    bool goesOnWriting(long) override { return ++nodes < 3; }
     int nodes = 0;
   };
   QRVDTreeClassifier cancelled(std::make_shared<ShortRun>());
@@ -119,6 +119,10 @@ TEST_F(TreeNodes, AreWrittenOnlyWhileTheirRunGoesOn) {
   const std::string text =
       written([&](QRVUXMLostream &out) { EXPECT_EQ(root().saveNodeXML(out, cancelled), -2); });
   EXPECT_THAT(text, AllOf(HasSubstr("recordCount='30'>"), Not(HasSubstr("recordCount='28'>"))));
+  cancelled.createTestResult();
+  written([&](QRVUXMLostream &out) { EXPECT_EQ(cancelled.writeTreeModelExtXML(out), 0); });
+  cancelled.ivGlobal->ivTestResult->addLabel("lo");
+  written([&](QRVUXMLostream &out) { EXPECT_EQ(cancelled.writeTreeModelExtXML(out), -2); });
 }
 
 TEST_F(TreeNodes, ShowCostsInThePlaceOfCounts) {

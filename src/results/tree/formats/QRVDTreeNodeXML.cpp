@@ -209,9 +209,10 @@ private:
 short QRVDTreeNodeCl::saveNodeXML(QRVUXMLostream &out, const QRVDTreeClassifier &model) const {
   NodeWriter writer(out, model);
   bool isWritable = true;
+  const long scores = groups(), terms = model.ivGlobal->ivCostMatrixAdjusted ? scores : 1;
   const auto enter = [&](const QRVDTreeNodeCl &node) {
     const bool lacksTest = node.isFirstChild() && !node._parent->_test;
-    isWritable = isWritable && !lacksTest && model.ivGlobal->goesOnWriting();
+    isWritable = isWritable && !lacksTest && model.ivGlobal->goesOnWriting(10 + scores * terms);
     if (isWritable) writer.begin(node);
     return isWritable;
   };
