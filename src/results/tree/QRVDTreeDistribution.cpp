@@ -1,6 +1,7 @@
 #include "QRVDTreeDistribution.h"
 
 #include <algorithm>
+#include <cmath>
 
 void QRVDTreeDistribution::save(QRVDTreeSavedDistributions &saved) const {
   saved.counts.insert(saved.counts.end(), ivCounts.begin(), ivCounts.end());
@@ -26,6 +27,21 @@ void QRVDTreeContDistribution::addElem(float value) {
   ++ivCount;
   ivMax = std::max(ivMax, value);
   ivMin = std::min(ivMin, value);
+}
+
+// In single precision, like the values.
+std::vector<float> QRVDTreeContDistribution::limits() const {
+  const size_t buckets = ivCounts.size();
+  const auto divisor = static_cast<float>(buckets);
+  float width = (ivHigh - ivLow) / divisor;
+  if (std::isinf(width)) width = ivHigh / divisor - ivLow / divisor;
+  std::vector<float> limits = {ivLow};
+  while (limits.size() <= buckets)
+    limits.push_back(std::isinf(limits.back() + width) ? ivHigh : limits.back() + width);
+  if (ivHigh == ivLow && ivMin < ivLow) std::fill_n(limits.begin(), buckets, ivMin);  // the last one has all
+  if (ivMin < limits[1]) limits.front() = ivMin;
+  if (ivMax > ivHigh) limits.back() = ivMax;
+  return limits;
 }
 
 void QRVDTreeContDistribution::save(QRVDTreeSavedDistributions &saved) const {

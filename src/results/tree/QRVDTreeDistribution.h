@@ -42,6 +42,8 @@ public:
       : QRVDTreeDistribution(buckets), ivHigh(high), ivLow(low) {}
 
   void addElem(float value);
+  // The limits of the buckets, one more than there are. The outer ones reach as far as the values do.
+  std::vector<float> limits() const;
   float avg() const { return ivCount > 0 ? static_cast<float>(ivSum / ivCount) : 0; }
   float mmax() const { return ivMax; }
   float mmin() const { return ivMin; }

@@ -18,6 +18,22 @@ TEST(TreeDistribution, CountsEveryNumberInSomeBucket) {
   EXPECT_THAT(flat.ivCounts, ElementsAre(0, 1));
 }
 
+TEST(TreeDistribution, HasTheLimitsByWhichItHasCounted) {
+  const struct {
+    float high, low;
+    std::vector<float> values, limits;
+  } cases[] = {
+      {8, 0, {0, 8}, {0, 2, 4, 6, 8}}, {8, 0, {5, 7}, {0, 2, 4, 6, 8}}, {8, 0, {-3, 9}, {-3, 2, 4, 6, 9}},
+      {8, 0, {1, 8}, {1, 2, 4, 6, 8}},  // a reader takes any other first limit for that of an open interval
+      {5, 5, {5, 5}, {5, 5, 5, 5, 5}}, {5, 5, {2, 9}, {2, 2, 2, 2, 9}}, {5, 5, {6, 9}, {5, 5, 5, 5, 9}},
+  };
+  for (const auto &[high, low, values, limits] : cases) {
+    QRVDTreeContDistribution histogram(high, low, 4);
+    for (const float value : values) histogram.addElem(value);
+    EXPECT_EQ(histogram.limits(), limits);
+  }
+}
+
 TEST(TreeDistribution, ComesBackFromFlatLists) {
   QRVDTreeDistribution categories(3), loadedCategories(3);
   QRVDTreeContDistribution numbers(4, 0, 2), loadedNumbers(4, 0, 2);

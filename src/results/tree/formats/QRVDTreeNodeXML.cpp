@@ -53,20 +53,14 @@ void writeNumericInfo(QRVUXMLostream &out, const QRVDTreeContDistribution &value
   out.closeElemEmpty("NumericInfo");
 }
 
-// From the least value to the greatest, in single precision.
 void writeIntervals(QRVUXMLostream &out, const QRVDTreeContDistribution &values) {
-  const auto buckets = static_cast<float>(values.ivCounts.size());
-  float width = (values.mmax() - values.mmin()) / buckets;
-  if (std::isinf(width)) width = values.mmax() / buckets - values.mmin() / buckets;
-  float left = values.mmin();
-  for (size_t bucket = 0; bucket < values.ivCounts.size(); ++bucket) {
-    const float right = std::isinf(left + width) ? values.mmax() : left + width;
+  const std::vector<float> limits = values.limits();
+  for (size_t bucket = 0; bucket + 1 < limits.size(); ++bucket) {
     out.startElem("Interval");
     out.writeAttr("closure", "openClosed");
-    out.writeAttr("leftMargin", left);
-    out.writeAttr("rightMargin", right);
+    out.writeAttr("leftMargin", limits[bucket]);
+    out.writeAttr("rightMargin", limits[bucket + 1]);
     out.closeElemEmpty("Interval");
-    left = right;
   }
 }
 
