@@ -35,6 +35,7 @@ short QRVClassificationParameters::readBuildTask(const Task &task) {
     if (const short rc = setTarget(*settings.field); rc < 0) return rc;
   }
   for (const QRVFieldSettings &settings : ivFields) ivModelFieldNames.push_back(settings.field->getName());
+  removeDublicateStrings(ivModelFieldNames);
   return 0;
 }
 
@@ -60,7 +61,11 @@ short QRVClassificationParameters::takeModelField(const QRVString &displayName, 
 
 short QRVClassificationParameters::setTarget(const QRVField &field) {
   if (ivTargetFieldName) return qrvRefuse(2663, {*ivTargetFieldName, field.getDisplayName()});
-  if (field.isNumeric()) return qrvRefuse(2664, {field.getDisplayName()});
+  // A task may name a field twice, once as a number.
+  const bool isNumeric = std::ranges::any_of(ivFields, [&field](const QRVFieldSettings &each) {
+    return each.isNumeric() && each.getDisplayName() == field.getDisplayName();
+  });
+  if (isNumeric) return qrvRefuse(2664, {field.getDisplayName()});
   ivTargetFieldName = field.getDisplayName();
   return 0;
 }

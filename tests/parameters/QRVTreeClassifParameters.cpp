@@ -60,6 +60,11 @@ TEST_F(TreeParameters, OfABuildComeFromItsTask) {
                        parameters->ivMinRecords),
             std::tuple(40, 4, 95, 20));
   EXPECT_EQ(parameters->ivClassificationResult.getResultType(), QRV_TREE_CLASSIFICATION);
+
+  const char *end = "</LogicalDataSpec>",
+             *again = "<MiningField name='X' type='categorical'/></LogicalDataSpec>";
+  ASSERT_EQ(read(replaced(buildTask, end, again)), "");
+  EXPECT_THAT(parameters->ivModelFieldNames, ElementsAre("C_COL", "X", "G_COL"));
 }
 
 TEST_F(TreeParameters, OfABuildAreRefusedOrMended) {
@@ -70,6 +75,7 @@ TEST_F(TreeParameters, OfABuildAreRefusedOrMended) {
       {R"("target")", R"("system")", "E 2665"},
       {R"("active")", R"("supplementary")", "E 2646"},
       {R"("active")", R"("target")", "E 2664: The target field is not categorical: X"},
+      {"</LogicalDataSpec>", R"(<MiningField name="C" type="numerical"/></LogicalDataSpec>)", "E 2664"},
       {R"("X" usageType="active")", R"("C" usageType="target")", "E 2663"},
       {R"(costMatrix="costs")", R"(costMatrix="costs ")", "E 2660"},
       {costs, costs + costs, "E 2608"},

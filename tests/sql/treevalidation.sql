@@ -57,6 +57,22 @@ SELECT LINE FROM MARKS WHERE ID = 'tree' AND LINE LIKE '<Node%' LIMIT 1;
 CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
 SELECT 'complaints', count(*) FROM ERRORS WHERE RC <> 'I';
 
+-- The fields of other data meet those of the model by their aliases, whatever their columns are called.
+CREATE TABLE HERE AS SELECT AGE AS F1, AGE * 7 % 11 AS F2, C FROM TRAIN;
+CREATE TABLE THERE AS SELECT F2 AS F1, F1 AS F2, C AS KIND FROM HERE;
+CREATE VIEW ALIASED AS SELECT column1 AS ID, udf_setColumns(udf_defMiningData(NULL, column1), '<Column name="' || column2
+  || '" alias="AGE" sqlType="INTEGER"/><Column name="' || column3 || '" alias="NOISE" sqlType="INTEGER"/><Column name="'
+  || column4 || '" alias="CLASS" sqlType="VARCHAR"/>') AS DATA FROM (VALUES ('HERE', 'F1', 'F2', 'C'), ('THERE', 'F2', 'F1', 'KIND'));
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, H.DATA, T.DATA, udf_clasSetTarget(udf_clasUseDataSpec(NULL,
+  udf_genLogDataSpec(H.DATA)), 'CLASS')) FROM ALIASED H, ALIASED T WHERE H.ID < T.ID), NULL, 'TREES', 'MODEL', 'ID', 'aliased');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM ALIASED WHERE ID = 'THERE'), 'TREES', 'MODEL', 'ID', 'aliased', 'RESULTS', 'MODEL', 'ID', 'aliased');
+SELECT LINE FROM MARKS WHERE ID = 'aliased' AND LINE NOT LIKE '<Node%';
+
+-- A field that a task names twice is one field of the model.
+CALL qrv_spbuildClasModel((SELECT replace(udf_defClasTask(NULL, TRAINING, OTHERS, SETTINGS), '</LogicalDataSpec>',
+  '<MiningField name="AGE" type="categorical"/></LogicalDataSpec>') FROM BASE), NULL, 'TREES', 'MODEL', 'ID', 'aliased');
+SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'aliased', qrv_record('AGE', 50));
+
 -- A test takes no other maker's tree, and a validation that fails leaves the old model.
 CREATE TABLE FILES (ID VARCHAR(20), MODEL BLOB);
 INSERT INTO FILES SELECT ID, CAST(replace(pmml(MODEL), 'Copyright', 'Not') AS BLOB) FROM TREES;

@@ -5,6 +5,23 @@
 
 // ---- Features ---------------------------------------------------------------------------------------------
 
+namespace {
+
+// The names are those of the task's own data. In its validation data the columns may be called otherwise, and
+// only the aliases are the same.
+QRVField *findField(const QRVDTreeParameters &task, const QRVString &name, bool inValidationData) {
+  QRVField *own = task.data ? task.data->findField(name) : nullptr;
+  if (!inValidationData) return own;
+  const std::vector<QRVField *> &fields = task.validationData->getFields();
+  const auto found = std::ranges::find_if(fields, [&](const QRVField *field) {
+    return field->getDisplayName() == (own ? own->getDisplayName() : name) &&
+           (!own || field->isNumeric() == own->isNumeric());
+  });
+  return found == fields.end() ? nullptr : *found;
+}
+
+}  // namespace
+
 short QRVDTreeClassifier::readSettings() {
   QRVDTreeGlobal &global = *ivGlobal;
   const QRVDTreeParameters &task = global.ivParameters;
@@ -14,8 +31,8 @@ short QRVDTreeClassifier::readSettings() {
   global.ivFields.clear();
   global.ivClassField = nullptr;
   for (const QRVString &name : task.fieldNames) {
-    QRVField *field = global.ivDataInput->findField(name);
-    if (!field) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2666, {name});  // in validation data
+    QRVField *field = findField(task, name, global.ivUseValidationData);
+    if (!field) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2666, {name});
     if (field->getDisplayName() == task.targetFieldName)
       global.ivClassField = field;
     else
@@ -35,17 +52,23 @@ short QRVDTreeClassifier::readSettings() {
 }
 
 void QRVDTreeClassifier::updateFieldInfo() {
-  constexpr unsigned LongestName = 1998;  // bytes: it fits on a line of a text tree file
   const std::vector<QRVField *> &fields = ivGlobal->ivFields;
   ivFeatures.clear();
   for (size_t i = 0; i < fields.size(); ++i) {
-    const JString name = fields[i]->getName().upToBytes(LongestName);
     const bool isNumeric = fields[i]->isNumeric();
     if (ivGlobal->ivHasClassField && i + 1 == fields.size())
-      addFeature(name, isNumeric ? QRV_FTR_REGRESSION : QRV_FTR_CLASSIFICATION);
+      addFeature({}, isNumeric ? QRV_FTR_REGRESSION : QRV_FTR_CLASSIFICATION);
     else
-      addFeature(name, isNumeric ? QRV_FTR_CONTINUOUS : QRV_FTR_CATEGORICAL);
+      addFeature({}, isNumeric ? QRV_FTR_CONTINUOUS : QRV_FTR_CATEGORICAL);
   }
+  takeNamesOfData();
+}
+
+void QRVDTreeClassifier::takeNamesOfData() {
+  constexpr unsigned LongestName = 1998;  // bytes: it fits on a line of a text tree file
+  const std::vector<QRVField *> &fields = ivGlobal->ivFields;
+  for (size_t i = 0; i < fields.size(); ++i)
+    ivFeatures[i]->setName(fields[i]->getName().upToBytes(LongestName));
 }
 
 QRVDTreeFeature &QRVDTreeClassifier::addFeature(const JString &name, QRVFTRTYPE type) {
@@ -85,10 +108,18 @@ void QRVDTreeClassifier::readCostMatrix() {
 // ---- Results ----------------------------------------------------------------------------------------------
 
 short QRVDTreeClassifier::initializeResult() {
+  // A task may name a field twice. Its model has room for that which the tree goes by.
+  const std::vector<QRVField *> &ofTree = ivGlobal->ivFields;
+  const auto isTwin = [&ofTree](const QRVField *field) {
+    const auto found = std::ranges::find(ofTree, field->getName(), &QRVField::getName);
+    return found != ofTree.end() && *found != field;
+  };
   QRVDDiscreteFields discrete;
   QRVDContinuousFields continuous;
-  for (QRVField *field : ivGlobal->ivDataInput->getDiscreteFields()) discrete.push_back({field});
-  for (QRVNumericField *field : ivGlobal->ivDataInput->getContinuousFields()) continuous.push_back({field});
+  for (QRVField *field : ivGlobal->ivDataInput->getDiscreteFields())
+    if (!isTwin(field)) discrete.push_back({field});
+  for (QRVNumericField *field : ivGlobal->ivDataInput->getContinuousFields())
+    if (!isTwin(field)) continuous.push_back({field});
   QRVDClassificationResult &result = *ivGlobal->ivParameters.result;
   result.resetFields();  // those of the training data, when a build goes on with its validation data
   return result.initialize(std::move(discrete), std::move(continuous));

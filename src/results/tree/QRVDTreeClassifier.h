@@ -18,6 +18,7 @@ public:
   // Opens the data of the task, and takes the model's fields from it.
   short readSettings();
   void updateFieldInfo();  // makes a feature of each of these fields
+  void takeNamesOfData();
   // Appends a feature, with the next number unless it is the class feature, which comes last.
   QRVDTreeFeature &addFeature(const JString &name, QRVFTRTYPE type);
   QRVDTreeFeature &classFeature() const { return *ivFeatures[ivNumberOfFeatures]; }
@@ -50,7 +51,9 @@ public:
   // Its steps, in their order.
   bool isNonVYKModel(const QRVDOMDocument &document);  // by the copyright
   bool isPMML20(const QRVDOMDocument &document);       // any version but 1.1
-  short genFtrList(const QRVDOMDocument &document);    // of the active fields, and the predicted one
+  // Gives features of a task the names that the model has for these fields: they meet by their aliases.
+  void takeNamesOfModel(const QRVDOMDocument &document);
+  short genFtrList(const QRVDOMDocument &document);  // of the active fields, and the predicted one
   short updateHashTablesVYK(const QRVDOMDocument &document);
   // Gives numeric features the ranges of the training. Without all of them, no statistics are collected.
   void initFtrStatForTest(const QRVDOMDocument &document);

@@ -27,6 +27,10 @@ DOM_Element treeModelOf(const QRVDOMDocument &document) {
   return getFirstElementChildNamed(u"TreeModel", document.getDOMDocumentElement());
 }
 
+DOM_Element dictionaryOf(const QRVDOMDocument &document) {
+  return getFirstElementChildNamed(u"DataDictionary", document.getDOMDocumentElement());
+}
+
 // The first child of that name for each value of an attribute.
 using ElementsByKey = std::map<std::u16string_view, DOM_Element>;
 ElementsByKey childrenBy(std::u16string_view attribute, std::u16string_view name, const DOM_Element &parent) {
@@ -53,7 +57,11 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
   const DOM_Element top = getFirstElementChildNamed(u"Node", treeModelOf(document));
   if (!top) return refuse(messageTreeUnreadable);
 
-  short rc = featuresFromModel ? genFtrList(document) : 0;
+  short rc = 0;
+  if (featuresFromModel)
+    rc = genFtrList(document);
+  else
+    takeNamesOfModel(document);
   if (rc < 0) return rc;
   if (!ivForeignModel && isVersion2) {
     if (rc = updateHashTablesVYK(document); rc < 0) return rc;
@@ -68,7 +76,10 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
 
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());
   rc = ivRoot->readTreeXML(top, *this, document, hasScoreDistributions);
-  return rc < 0 ? refuse(messageTreeUnreadable) : 0;
+  if (rc < 0) return refuse(messageTreeUnreadable);
+  // A test result describes its own data, but the tree of a validation goes into the model.
+  if (!featuresFromModel && !ivGlobal->ivUseValidationData) takeNamesOfData();
+  return 0;
 }
 
 bool QRVDTreeClassifier::isNonVYKModel(const QRVDOMDocument &document) {
@@ -120,6 +131,20 @@ short QRVDTreeClassifier::genFtrList(const QRVDOMDocument &document) {
   return 0;
 }
 
+void QRVDTreeClassifier::takeNamesOfModel(const QRVDOMDocument &document) {
+  std::map<JString, JString> names;  // by alias
+  for (const DOM_Element &field : getElementChildrenNamed(u"DataField", dictionaryOf(document))) {
+    const JString name = getAttributeText(field, u"name", document);
+    const JString alias = getAttributeText(field, u"displayName", document);
+    names.emplace(alias.isEmpty() ? name : alias, name);
+  }
+  const std::vector<QRVField *> &fields = ivGlobal->ivFields;
+  for (size_t i = 0; i < std::min(fields.size(), ivFeatures.size()); ++i) {
+    const auto found = names.find(fields[i]->getDisplayName());
+    if (found != names.end()) ivFeatures[i]->setName(found->second);
+  }
+}
+
 void QRVDTreeClassifier::initFtrStatForTest(const QRVDOMDocument &document) {
   if (!ivGlobal->ivCollectStatistics) return;
   ivGlobal->ivCollectStatistics = false;
@@ -142,9 +167,7 @@ void QRVDTreeClassifier::initFtrStatForTest(const QRVDOMDocument &document) {
 // ---- Categories and classes -------------------------------------------------------------------------------
 
 short QRVDTreeClassifier::updateHashTablesVYK(const QRVDOMDocument &document) {
-  const DOM_Element dictionary =
-      getFirstElementChildNamed(u"DataDictionary", document.getDOMDocumentElement());
-  const ElementsByKey fields = childrenBy(u"name", u"DataField", dictionary);
+  const ElementsByKey fields = childrenBy(u"name", u"DataField", dictionaryOf(document));
   for (const auto &feature : ivFeatures) {
     if (!feature->hasCategories()) continue;
     const DOM_Element field = elementOf(*feature, fields, document);
