@@ -152,7 +152,11 @@ short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
   out.exceptions(std::ios::badbit);  // lets memory that runs out through to the caller
   out.precision(16);
   QRVUXMLostream xml(out);
-  if (result.saveResults(xml) < 0) return qrvRefuseModel(1818);
+  try {
+    if (result.saveResults(xml) < 0) return qrvRefuseModel(1818);
+  } catch (const std::ios::failure &) {
+    // The packer takes no more, and tells why.
+  }
   if (const short rc = keep(packer.finish(result.getResultType(), result.getName())); rc < 0) return rc;
   ivTransfer = describe(result);
   ivPMMLScanned = true;

@@ -45,7 +45,7 @@ QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
 std::streamsize QRVModelPacker::xsputn(const char *text, std::streamsize size) {
   ivText.append(text, size);
   if (ivText.size() >= PieceSize) convert();
-  return size;
+  return isTooLong() ? 0 : size;
 }
 
 int QRVModelPacker::overflow(int character) {
@@ -89,7 +89,12 @@ bool QRVModelPacker::isLineBreak(size_t at) const {
   return ivUnits[at] == LF || (ivUnits[at] == CR && ivUnits[at + 1] == LF);
 }
 
+bool QRVModelPacker::isTooLong() const {
+  return ivStream.total_in > QRVStoredModel::cvLongestPMML;
+}
+
 void QRVModelPacker::compressPMML(std::u16string_view pmml, int flush) {
+  if (isTooLong()) return;
   ivStream.next_in = reinterpret_cast<Bytef *>(const_cast<char16_t *>(pmml.data()));
   ivStream.avail_in = static_cast<uInt>(2 * pmml.size());
   if (!pmml.empty()) ivAdler32 = adler32(ivAdler32, ivStream.next_in, ivStream.avail_in);
@@ -106,12 +111,13 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
   convert();
   stripAndCompress(ivUnits.size());
   compressPMML({}, Z_FINISH);
-  const int code = ivStream.total_in > QRVStoredModel::cvLongestPMML ? Z_BUF_ERROR : ivStartCode;
-  if (code == Z_MEM_ERROR)
+  if (isTooLong())
+    qrvRefuseModel(1819, {QRVStoredModel::cvLongestPMML});
+  else if (ivStartCode == Z_MEM_ERROR)
     qrvRefuseModel(1806);
-  else if (code != Z_OK)
-    qrvRefuseModel(1807, {code});
-  if (code != Z_OK) return {};
+  else if (ivStartCode != Z_OK)
+    qrvRefuseModel(1807, {ivStartCode});
+  if (isTooLong() || ivStartCode != Z_OK) return {};
   QRVTRACE(
       QRV_MODELING, QRVTRC_ALL,
       "compress PMML, ratio=" << ExpectedRatio << ", actual=" << 1.0 * ivData.size() / ivStream.total_in);

@@ -5,6 +5,8 @@
 //   std::ostream out(&packer);
 //   out << ...;
 //   std::string stored = packer.finish(kind, name);
+//
+// The stream goes bad as soon as the document is longer than a stored one can be.
 #pragma once
 
 #include <zlib.h>
@@ -32,6 +34,7 @@ private:
   void convert();
   void stripAndCompress(size_t end);
   bool isLineBreak(size_t at) const;
+  bool isTooLong() const;
   void compressPMML(std::u16string_view pmml, int flush);
 
   UConverter &ivEncoding;

@@ -4,6 +4,7 @@
 #include <unicode/ucnv.h>
 #include <zlib.h>
 
+#include "QRVDResult.h"
 #include "QRVHeadedModel.h"
 #include "messaging/raised.h"
 
@@ -63,7 +64,19 @@ TEST_F(LibraryFaults, WhatCannotBeCompressedIsNoModel) {
     fault = planned;
     EXPECT_EQ(QRVHeadedModel::fromBuffer(document), nullptr);
   }
-  EXPECT_THAT(raised(), ElementsAre(1806, 1807, 1807));
+  EXPECT_THAT(raised(), ElementsAre(1806, 1807, 1819));
+}
+
+TEST_F(LibraryFaults, AResultIsWrittenOnlyAsLongAsItCanBeStored) {
+  struct Endless : QRVDResult {
+    Endless() : QRVDResult(QRV_TREE_CLASSIFICATION) {}
+    short writeModelElement(QRVUXMLostream &out) const override {
+      for (;;) out.writePCDATA("text");
+    }
+  };
+  fault = Fault::LONG_DOCUMENT;
+  EXPECT_EQ(QRVHeadedModel::fromResult(Endless()), nullptr);
+  EXPECT_THAT(raised(), ElementsAre(1819));
 }
 
 TEST_F(LibraryFaults, AModelThatCannotBeUnpackedIsNotCalledDamaged) {
