@@ -2,17 +2,13 @@
 // times as long that takes ("bare") as the SELECT alone in SQLite's own program, which must be installed, and
 // the most memory of the server ("MB"). "phases" tells where the seconds of such a build go.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
-#include <filesystem>
 #include <random>
 #include <set>
 
 #include "Apriori.h"
 #include "KernelTrace.h"
-#include "QRVUTempFile.h"
+#include "costOfProgram.h"
 #include "qrvAssocBuild.h"
 #include "scratchDatabase.h"
 
@@ -92,37 +88,14 @@ struct Case {
 
 // ---- The whole --------------------------------------------------------------------------------------------
 
-struct Cost {
-  double seconds, megabytes;
-};
-
-// Of a program that gets a statement; nothing when it fails.
-std::optional<Cost> costOf(const std::string &program, const std::string &database, const std::string &sql) {
-  const QRVUTempFile script("", "script");
-  std::fputs(sql.c_str(), script.stream());
-  std::fflush(script.stream());
-  const pid_t child = fork();
-  if (child == 0) {
-    if (std::freopen(script.path().c_str(), "r", stdin) && std::freopen("/dev/null", "w", stdout))
-      execlp(program.c_str(), program.c_str(), database.c_str(), nullptr);
-    _exit(1);
-  }
-  int status = 1;
-  rusage usage;
-  if (wait4(child, &status, 0, &usage) < 0 || status != 0) return std::nullopt;
-  const auto seconds = [](timeval time) { return time.tv_sec + time.tv_usec / 1e6; };
-  return Cost{seconds(usage.ru_utime) + seconds(usage.ru_stime), usage.ru_maxrss / 1024.0};
-}
-
 void call(benchmark::State &state, Case data) {
   Baskets baskets(data.options, data.maxRuleLength);
   data.fill(baskets, data.count);
-  const std::string server = std::filesystem::read_symlink("/proc/self/exe").replace_filename("hrx");
   double all = 0, bare = 0;
   for (auto _ : state) {
     const auto select = costOf("sqlite3", baskets.path, "SELECT TID, ITEM FROM T ORDER BY TID;");
     const auto build =
-        costOf(server, baskets.path,
+        costOf(serverProgram(), baskets.path,
                "CALL qrv_spbuildRuleModel('" + baskets.task + "', NULL, 'MODELS', 'MODEL', 'ID', 'm');");
     if (!select || !build) return state.SkipWithError("sqlite3 or hrx has failed");
     state.SetIterationTime(build->seconds);

@@ -3,6 +3,9 @@
 //
 // The growth is also given in nanoseconds for one entry of a list on one level ("grow_ns"), beside a bare
 // partition of such a list in memory by a probe ("bare_ns").
+//
+// "useTree" classifies one row, and then tests all of them, with a tree that is noisy and has 100 classes. Each
+// counter is the time or the memory of the whole statement, divided by that of the CALL that has built the tree.
 #include <benchmark/benchmark.h>
 
 #include "QRVHRXDataCursorCS.h"
@@ -10,6 +13,7 @@
 #include "SPRINTClassifier.h"
 #include "TreeOptions.h"
 #include "compare.h"
+#include "costOfProgram.h"
 #include "mixed.h"
 
 namespace {
@@ -107,6 +111,35 @@ void buildTree(benchmark::State &state, long rows, const char *options) {
   state.counters["bare_ns"] = bareNanoseconds(rows);
   QRVMsg::exit();
 }
+
+void useTree(benchmark::State &state) {
+  MixedTable table(100'000);
+  table.database.run(
+      "UPDATE MIXED SET CLASS = 'k' || CASE WHEN rowid % 10 THEN"
+      " (CAST(X1 / 10 AS INTEGER) * 10 + CAST(X2 / 11 AS INTEGER)) % 100 ELSE rowid * 7919 / 10 % 100 END");
+  table.database.run("CREATE TABLE TREES (ID VARCHAR(20), MODEL DM_CLASMODEL)");
+  table.database.run("CREATE TABLE RESULTS (ID VARCHAR(20), MODEL DM_CLASTESTRESULT)");
+  const std::string data =
+      "(SELECT udf_setColumns(udf_defMiningData(NULL, 'MIXED'), group_concat('<Column name=\"' || COLNAME ||"
+      " '\" sqlType=\"' || COLTYPE || '\"/>', '')) AS DATA FROM SYSCAT.COLUMNS WHERE TABNAME = 'MIXED')";
+  const auto cost = [&table](const std::string &sql) { return costOf(serverProgram(), table.path, sql); };
+  for (auto _ : state) {
+    const auto build = cost(
+        "CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL, udf_clasSetTarget("
+        "udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'CLASS')) FROM " +
+        data + "), NULL, 'TREES', 'MODEL', 'ID', 'oak');");
+    const auto row =
+        cost("SELECT * FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X1', 50));");
+    const auto test = cost("CALL qrv_sptestClasInputModel(" + data +
+                           ", 'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'MODEL', 'ID', 'oak');");
+    if (!build || !row || !test) return state.SkipWithError("hrx has failed");
+    state.counters["row"] = row->seconds / build->seconds;
+    state.counters["row_memory"] = row->megabytes / build->megabytes;
+    state.counters["test"] = test->seconds / build->seconds;
+    state.counters["test_memory"] = test->megabytes / build->megabytes;
+  }
+}
+BENCHMARK(useTree)->Iterations(1)->Unit(benchmark::kSecond);
 
 #define BUILD(name, rows, options) \
   BENCHMARK_CAPTURE(buildTree, name, rows, options)->Iterations(1)->Unit(benchmark::kSecond)

@@ -10,6 +10,7 @@
 #include "QRVDResultFile.h"
 #include "QRVModelMessages.h"
 #include "QRVModelPacker.h"
+#include "QRVPrunedNodes.h"
 #include "QRVTrace.h"
 
 using namespace std::string_view_literals;
@@ -276,6 +277,17 @@ std::optional<std::string_view> QRVHeadedModel::getPMMLUTF16BEInBuffer() {
   if (!ivPMML) ivPMML = ivStored.uncompressPMML();
   if (!ivPMML) return std::nullopt;
   return bytesOf(*ivPMML);
+}
+
+std::optional<std::string_view> QRVHeadedModel::getPMMLWithoutPrunedNodes() {
+  if (ivPMMLWithoutPrunedNodes.empty()) {
+    QRVPrunedNodes document;
+    const short rc =
+        ivStored.uncompressPMML([&document](std::u16string_view piece) { return document.take(piece); });
+    if (rc < 0) return std::nullopt;
+    if (rc == 0) ivPMMLWithoutPrunedNodes = document.finish();
+  }
+  return ivPMMLWithoutPrunedNodes.empty() ? getPMMLUTF16BEInBuffer() : bytesOf(ivPMMLWithoutPrunedNodes);
 }
 
 short QRVHeadedModel::createPMMLEncoded() {

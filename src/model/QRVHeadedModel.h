@@ -58,6 +58,8 @@ public:
 
   // The document in UTF-16BE, without a byte order mark.
   std::optional<std::string_view> getPMMLUTF16BEInBuffer();
+  // The same for who only classifies with a tree: without its pruned nodes, when the system wrote it.
+  std::optional<std::string_view> getPMMLWithoutPrunedNodes();
 
   // The document in the code page of the call in which the model came to be. Its declaration stays as it is.
   short createPMMLEncoded();  // the others see to it
@@ -107,6 +109,7 @@ private:
   std::string ivHeadedModel;
   QRVStoredModel ivStored;               // what its headers tell
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units
+  std::u16string ivPMMLWithoutPrunedNodes;
   std::optional<QRVString> ivPMMLEncoded;
   QRVHMDLTransferStruct ivTransfer;  // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;

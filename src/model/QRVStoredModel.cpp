@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <array>
 #include <concepts>
 #include <cstring>
 #include <ctime>
@@ -85,40 +86,59 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
 }
 
 std::optional<std::u16string> QRVStoredModel::uncompressPMML() const {
-  std::u16string pmml((pmmlLength + 1) / 2, u'\0');
+  std::u16string pmml;
+  pmml.reserve((pmmlLength + 1) / 2);
+  const short rc = uncompressPMML([&pmml](std::u16string_view piece) {
+    pmml += piece;
+    return true;
+  });
+  return rc < 0 ? std::nullopt : std::optional(std::move(pmml));
+}
+
+namespace {
+
+struct Inflation : z_stream {
+  Inflation() : z_stream{} {}
+  ~Inflation() { inflateEnd(this); }
+};
+
+}  // namespace
+
+short QRVStoredModel::uncompressPMML(const Take &take) const {
   if (!isCompressed) {
+    std::u16string pmml((data.size() + 1) / 2, u'\0');
     std::memcpy(pmml.data(), data.data(), data.size());
-    return pmml;
+    return take(pmml) ? 0 : 1;
   }
   // The check value of the headers counts, not those of the member.
-  z_stream stream{};
+  Inflation stream;
   stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data() + GzipHeader));
   stream.avail_in = static_cast<uInt>(data.size() - GzipHeader - GzipEnd);
-  stream.next_out = reinterpret_cast<Bytef *>(pmml.data());
-  stream.avail_out = static_cast<uInt>(pmmlLength);
+  std::array<char16_t, 32768> piece;
+  auto *const bytes = reinterpret_cast<Bytef *>(piece.data());
+  uLong adler = 1;
   int code = inflateInit2(&stream, -MAX_WBITS);
-  if (code == Z_OK) code = inflate(&stream, Z_FINISH);
-  inflateEnd(&stream);
+  while (code == Z_OK) {
+    const size_t room = std::min(sizeof piece, pmmlLength - stream.total_out);
+    stream.next_out = bytes;
+    stream.avail_out = static_cast<uInt>(room);
+    code = inflate(&stream, Z_NO_FLUSH);
+    const size_t length = room - stream.avail_out;
+    adler = ::adler32(adler, bytes, static_cast<uInt>(length));
+    if (length > 1 && !take({piece.data(), length / 2})) return 1;
+  }
 
   const size_t length = stream.total_out;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << length);
-  if (code == Z_MEM_ERROR) {
-    qrvRefuseModel(1809);
-  } else if (code == Z_BUF_ERROR && stream.avail_out == 0) {
-    qrvRefuseModel(1808);
-  } else if (code == Z_VERSION_ERROR || code == Z_STREAM_ERROR) {  // no fault of the data
-    qrvRefuseModel(1810, {code});
-  } else if (code != Z_STREAM_END ||
-             ::adler32(1, reinterpret_cast<Bytef *>(pmml.data()), length) != adler32) {
-    qrvRefuseModel(1811);
-  } else {
-    if (length != pmmlLength)
-      QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");
-    pmml.resize(length / 2);
-    return pmml;
-  }
-  return std::nullopt;
+  if (code == Z_MEM_ERROR) return qrvRefuseModel(1809);
+  if (code == Z_BUF_ERROR && stream.avail_out == 0) return qrvRefuseModel(1808);
+  if (code == Z_VERSION_ERROR || code == Z_STREAM_ERROR)  // no fault of the data
+    return qrvRefuseModel(1810, {code});
+  if (code != Z_STREAM_END || adler != adler32) return qrvRefuseModel(1811);
+  if (length != pmmlLength)
+    QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");
+  return 0;
 }
 
 std::string QRVStoredModel::write() const {

@@ -16,6 +16,7 @@
 // A document is UTF-16BE without a byte order mark.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -42,4 +43,7 @@ struct QRV_EXPORT QRVStoredModel {
   // them is believed before it fits.
   static std::optional<QRVStoredModel> read(std::string_view bytes);
   std::optional<std::u16string> uncompressPMML() const;
+  // The document piece by piece, until take returns false: then the status is 1.
+  using Take = std::function<bool(std::u16string_view piece)>;
+  short uncompressPMML(const Take &take) const;
 };

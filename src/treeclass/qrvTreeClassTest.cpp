@@ -9,7 +9,7 @@ namespace {
 // The document is as large as the model, and ends before the records come.
 short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
   traceStep("getPMMLUTF16BEInBuffer called");
-  const std::optional<std::string_view> pmml = stored.getPMMLUTF16BEInBuffer();
+  const std::optional<std::string_view> pmml = stored.getPMMLWithoutPrunedNodes();
   if (!pmml) return QRV_ERROR;
   traceStep("parseDocument called");
   QRVDOMDocument document;

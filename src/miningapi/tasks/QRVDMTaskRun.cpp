@@ -92,7 +92,7 @@ short QRVDMClasTestTask::buildModel() {
     return failed("could not create an Headedmodel from given input model...", rc);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");
-  const std::optional<std::string_view> pmml = input->getPMMLUTF16BEInBuffer();
+  const std::optional<std::string_view> pmml = input->getPMMLWithoutPrunedNodes();
   if (!pmml) {
     error()->synchronizeWithKernelError();
     return QRV_ERROR;

@@ -1,0 +1,64 @@
+#include "QRVPrunedNodes.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "QRVDResult.h"
+
+namespace {
+
+constexpr std::string_view PrunedNodes = "<Extension name=\"prunedNodes\">", Begin = "<Extension",
+                           End = "</Extension>";
+
+constexpr char16_t bigEndian(char unit) {
+  return static_cast<char16_t>(unit << 8);
+}
+
+bool startsWith(std::u16string_view text, std::string_view ascii) {
+  return text.size() >= ascii.size() &&
+         std::ranges::equal(text.substr(0, ascii.size()), ascii, {}, {}, bigEndian);
+}
+
+// An own document of PMML 2.0: what other readers look for in one lies nowhere but in nodes that are kept.
+bool isOwn(std::u16string_view document) {
+  constexpr std::string_view root = "<PMML version=\"2.0\"><Header copyright=\"";
+  constexpr std::string_view copyright = QRVDResult::cvCopyright.substr(0, QRVDResult::cvCopyright.find('.'));
+  if (startsWith(document, "<?xml"))
+    document.remove_prefix(std::min(document.find(bigEndian('>')) + 1, document.size()));
+  return startsWith(document, root) && startsWith(document.substr(root.size()), copyright);
+}
+
+}  // namespace
+
+bool QRVPrunedNodes::take(std::u16string_view piece) {
+  const bool isFirst = ivDocument.empty();
+  if (isFirst && !isOwn(piece)) return false;
+  ivWaiting += piece;
+  const std::u16string_view text = ivWaiting;
+  size_t kept = 0;      // up to here all is decided,
+  size_t at = isFirst;  // and up to here searched: the XML declaration is looked at already
+  for (;; ++at) {
+    at = std::min(text.find(bigEndian('<'), at), text.size());
+    if (text.size() - at < PrunedNodes.size()) break;
+    const std::u16string_view tag = text.substr(at);
+    if (tag[1] == bigEndian('!') || tag[1] == bigEndian('?')) return false;
+    if (ivDepth == 0) {
+      if (!startsWith(tag, PrunedNodes)) continue;
+      ivDocument += text.substr(kept, at + PrunedNodes.size() - kept);
+      ivDepth = 1;
+    } else if (startsWith(tag, End)) {
+      if (--ivDepth == 0) kept = at;
+    } else if (startsWith(tag, Begin)) {
+      if (tag[Begin.size()] != bigEndian('>')) return false;
+      ++ivDepth;
+    }
+  }
+  if (ivDepth == 0) ivDocument += text.substr(kept, at - kept);
+  ivWaiting.erase(0, at);
+  return true;
+}
+
+std::u16string QRVPrunedNodes::finish() {
+  if (ivDepth > 0) return {};
+  return std::move(ivDocument) + ivWaiting;
+}
