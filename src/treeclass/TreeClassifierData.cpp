@@ -34,6 +34,7 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
     if (ivRecord.read(ivFeatures, treeGlobal.ivFields, treeGlobal) == DataVector::Skipped) continue;
     if (rc = checkClasses(); rc < 0) return rc;
     router.classify(ivRecord, update);
+    if (rc = treeGlobal.progress.worked(router.steps()); rc < 0) return rc;
     ++count;
   }
   if (input.getState() != QRVDataInput::END_OF_DATA) return QRV_ERROR;  // which the data has raised
