@@ -93,8 +93,8 @@ TEST_F(DataCursorTest, ReadsCategoriesWholeWhateverTheirColumnDeclares) {
   database.run("INSERT INTO T VALUES ('', '" + longText + "', '', 2, 2)");
   const Columns columns = {{{"A"}, {"B"}, {"C"}, {"D", QRV_CATEGORICAL}, {"E", QRV_CATEGORICAL}}};
   EXPECT_THAT(recordsOf("T", columns),
-              ElementsAre("order-0001|𝄞𝄢𝄞𝄢𝄞𝄢𝄞|2020-01-01 10:00|4006381333931|1234567", "|||1|1",
-                          "|" + longText + "||2|2"));
+              ElementsAre("order-0001|𝄞𝄢𝄞𝄢𝄞𝄢𝄞|2020-01-01 10:00|4006381333931|1234567.00", "|||1|1.00",
+                          "|" + longText + "||2|2.00"));
 }
 
 TEST_F(DataCursorTest, MakesItsFieldsAsWideAsTheirValues) {

@@ -87,13 +87,26 @@ const char *storeBytes(std::string_view bytes, const Variable &variable) {
   return bytes.size() <= variable.size ? nullptr : cut;
 }
 
-// SQLite keeps more decimals than a column declares.
-double roundedTo(int scale, double number) {
-  char digits[std::numeric_limits<double>::max_exponent10 + 40];
-  const char *const end =
-      std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, std::clamp(scale, 0, 31)).ptr;
-  std::from_chars(digits, end, number);
-  return number;
+size_t decimalsOf(const ColumnType &type) {
+  return type.sqlType == SQL_DECIMAL ? static_cast<size_t>(std::clamp(type.scale, 0, 31)) : 0;
+}
+
+// Larger numbers are written like those of other columns.
+constexpr double largestDecimal = 1e20;
+
+// As SQLite's printf('%.2f') writes it, but 0.00 without a sign.
+void appendDecimal(std::string &text, double number, size_t decimals) {
+  char digits[350];  // the smallest number has 324 decimals
+  char *const end = std::end(digits);
+  const std::string_view exact(digits, std::to_chars(digits, end, number, std::chars_format::fixed).ptr);
+  const size_t point = exact.find('.');
+  // A half is rounded away from zero, also 2.675, which is a little less in binary.
+  if (point != std::string_view::npos && exact.size() == point + decimals + 2 && exact.ends_with('5'))
+    number = std::nextafter(number, std::copysign(largestDecimal, number));
+  std::string_view rounded(
+      digits, std::to_chars(digits, end, number, std::chars_format::fixed, static_cast<int>(decimals)).ptr);
+  if (rounded.find_first_not_of("-0.") == std::string_view::npos) rounded.remove_prefix(rounded[0] == '-');
+  text += rounded;
 }
 
 void writeHexadecimal(std::string_view bytes, std::string &text) {
@@ -149,10 +162,14 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
   switch (cell.kind) {
     case Kind::Integer:
       appendNumber(room, cell.word.integer);
+      if (const size_t decimals = decimalsOf(type)) room.append(1, '.').append(decimals, '0');
       return room;
     case Kind::Real:
-      appendNumber(room,
-                   type.sqlType == SQL_DECIMAL ? roundedTo(type.scale, cell.word.real) : cell.word.real);
+      if (type.sqlType == SQL_DECIMAL && std::abs(cell.word.real) < largestDecimal) {
+        appendDecimal(room, cell.word.real, decimalsOf(type));
+      } else {
+        appendNumber(room, cell.word.real);
+      }
       return room;
     case Kind::Bytes:
       writeHexadecimal(cell.text(), room);
@@ -171,7 +188,8 @@ std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &r
 }
 
 size_t leastTextSize(const ColumnType &type) {
-  return std::max(longestNumber, type.sqlType == SQL_CHAR ? static_cast<size_t>(type.length) : 0);
+  const size_t number = longestNumber + 1 + decimalsOf(type);  // 1 for the point
+  return std::max(number, type.sqlType == SQL_CHAR ? static_cast<size_t>(type.length) : 0);
 }
 
 std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT cType, std::string &room) {

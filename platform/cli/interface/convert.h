@@ -32,7 +32,7 @@ size_t fixedSizeOf(SQLSMALLINT cType);
 const char *store(const Cell &cell, const ColumnType &type, const Variable &variable, SQLINTEGER &length,
                   std::string &room);
 
-// A value as text: CHAR(n) filled up with blanks, DECIMAL(p,s) rounded to its scale, bytes as hexadecimal digits.
+// A value as text: CHAR(n) filled up with blanks, DECIMAL(p,s) with s decimals, bytes as hexadecimal digits.
 // It may be longer than the type declares, since SQLite enforces no length.
 std::string_view textOf(const Cell &cell, const ColumnType &type, std::string &room);
 // The bytes that this form takes at most for a number or a short text.
