@@ -145,7 +145,7 @@ int KeptResults::versionOf(const std::string &schema) {
 }
 
 std::optional<KeptResults::State> KeptResults::stateFor(sqlite3_stmt *statement, const Effects &effects) {
-  if (!isRepeatable(effects)) return std::nullopt;
+  if (sqlite3_stmt_isexplain(statement) || !isRepeatable(effects)) return std::nullopt;
   std::optional<std::vector<Named>> tables = tablesOf(statement);
   if (!tables) return std::nullopt;
   State state{ivClock, *std::move(tables), {}};

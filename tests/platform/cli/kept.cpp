@@ -52,7 +52,7 @@ TEST_F(KeptResultsTest, KeepsNothingWhoseChangesItMightMiss) {
   for (const std::string text :
        {"SELECT random() FROM T", "SELECT date('now') FROM T", "SELECT CURRENT_TIMESTAMP FROM T",
         "SELECT abs(A) FROM T", "SELECT NAME FROM SYSVYK.SYSCOLUMNS", "SELECT name FROM sqlite_schema",
-        "SELECT changes()"}) {
+        "SELECT changes()", "EXPLAIN SELECT A FROM T"}) {
     select.rows(text);
     EXPECT_FALSE(isKept(text)) << text;
   }
