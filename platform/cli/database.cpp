@@ -74,7 +74,7 @@ Database::Database(const std::string &path, bool create) : ivState(std::make_uni
   // In a join it passes over texts that are equal but for their trailing blanks.
   sqlite3_test_control(SQLITE_TESTCTRL_OPTIMIZATIONS, handle(), bloomFilter);
   defineServerFunctions(handle());
-  attachCatalog(handle());
+  attachCatalog(handle(), keptResults().changes());
 }
 
 Database::~Database() = default;

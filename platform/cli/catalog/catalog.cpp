@@ -82,8 +82,8 @@ const CatalogTable catalogTables[] = {
 
 }  // namespace
 
-void attachCatalog(sqlite3 *database) {
-  defineSchemaColumns(database);
+void attachCatalog(sqlite3 *database, const uint64_t &changes) {
+  defineSchemaColumns(database, changes);
   std::string script = "ATTACH ':memory:' AS SYSVYK; ATTACH ':memory:' AS SYSCAT;";
   for (const CatalogTable &table : catalogTables) {
     script += "CREATE VIEW " + table.name + "(" + table.columns + ") AS " + table.query + ";";

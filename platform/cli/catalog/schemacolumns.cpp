@@ -53,7 +53,8 @@ std::string textOf(sqlite3_stmt *row, int column) {
 }
 
 struct SchemaColumns : sqlite3_vtab {
-  explicit SchemaColumns(sqlite3 *connection) : sqlite3_vtab{}, database(connection) {}
+  SchemaColumns(sqlite3 *connection, const uint64_t &changes)
+      : sqlite3_vtab{}, database(connection), valueTypes(changes) {}
   sqlite3 *const database;
   ValueTypes valueTypes;
 };
@@ -146,12 +147,12 @@ private:
 
 // ---- The functions through which SQLite reads a virtual table -------------------------------------------
 
-int connect(sqlite3 *database, void *, int, const char *const *, sqlite3_vtab **table, char **) {
+int connect(sqlite3 *database, void *changes, int, const char *const *, sqlite3_vtab **table, char **) {
   sqlite3_vtab_config(database, SQLITE_VTAB_INNOCUOUS);
   const int code = sqlite3_declare_vtab(database, declaration);
   if (code != SQLITE_OK) return code;
   try {
-    *table = new SchemaColumns(database);
+    *table = new SchemaColumns(database, *static_cast<const uint64_t *>(changes));
     return SQLITE_OK;
   } catch (const std::bad_alloc &) {
     return SQLITE_NOMEM;
@@ -234,8 +235,8 @@ constexpr sqlite3_module schemaColumns = [] {
 
 }  // namespace
 
-void defineSchemaColumns(sqlite3 *database) {
-  if (sqlite3_create_module(database, "hrx_columns", &schemaColumns, nullptr)) {
+void defineSchemaColumns(sqlite3 *database, const uint64_t &changes) {
+  if (sqlite3_create_module(database, "hrx_columns", &schemaColumns, const_cast<uint64_t *>(&changes))) {
     throw DatabaseError("58004", sqlite3_errmsg(database));
   }
 }

@@ -4,9 +4,11 @@
 
 #include <sqlite3.h>
 
+#include <cstdint>
+
 namespace hrx {
 
-// Throws DatabaseError.
-void defineSchemaColumns(sqlite3 *database);
+// The number goes up with each change that the connection makes or takes back. Throws DatabaseError.
+void defineSchemaColumns(sqlite3 *database, const uint64_t &changes);
 
 }  // namespace hrx

@@ -36,7 +36,7 @@ int schemaVersion(sqlite3 *database, const std::string &schema) {
 std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                                     const std::string &column) {
   if (ivIsReading) return "";
-  Version version{0, sqlite3_total_changes64(database),
+  Version version{0, ivChanges,
                   // A temporary view reads those of the file.
                   schemaVersion(database, "main") + schemaVersion(database, schema)};
   sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.commits);

@@ -15,6 +15,9 @@ std::string_view declarationOf(int valueType);
 
 class ValueTypes {
 public:
+  // The number goes up with each change that the connection makes or takes back.
+  explicit ValueTypes(const uint64_t &changes) : ivChanges(changes) {}
+
   // The type in the words of a declaration; empty while there are no values, and for a view over the catalog that
   // asks for types itself while its rows are read.
   std::string_view typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
@@ -23,13 +26,14 @@ public:
 private:
   void read(sqlite3 *database);
 
+  const uint64_t &ivChanges;
   bool ivIsReading = false;
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
   // kept until data changes.
   std::string ivQuery;
   struct Version {
     unsigned commits;  // to the file
-    int64_t changes;   // by this connection
+    uint64_t changes;
     int schema;
     bool operator==(const Version &) const = default;
   } ivVersion{};

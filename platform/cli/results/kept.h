@@ -60,6 +60,8 @@ public:
 
   // A statement with these effects has run.
   void note(const Effects &effects);
+  // Goes up with each change that the connection makes or takes back.
+  const uint64_t &changes() const { return ivClock; }
 
   // The state of the data that a statement is about to read; nothing when it may answer otherwise over the
   // same data.

@@ -123,6 +123,29 @@ TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
   EXPECT_EQ(typesOf("RAW"), "A|BIGINT\nB|DOUBLE");
 }
 
+TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
+  run("CREATE TABLE RAW (A)");
+  run("INSERT INTO RAW VALUES ('a')");
+  run("BEGIN");
+  run("SAVEPOINT S");
+  for (const std::string undo : {"ROLLBACK TO S", "ROLLBACK"}) {
+    run("UPDATE RAW SET A = 1");
+    EXPECT_EQ(typesOf("RAW"), "A|BIGINT");
+    run(undo);
+    EXPECT_EQ(typesOf("RAW"), "A|VARCHAR") << undo;
+  }
+}
+
+TEST_F(Catalog, FollowsTheViewsOfAnAttachedFile) {
+  run("ATTACH ':memory:' AS S");
+  run("CREATE VIEW S.V AS SELECT 1 AS X");
+  run("CREATE TEMP VIEW W AS SELECT X FROM S.V");
+  EXPECT_EQ(typesOf("W"), "X|BIGINT");
+  run("DROP VIEW S.V");
+  run("CREATE VIEW S.V AS SELECT 'a' AS X");
+  EXPECT_EQ(typesOf("W"), "X|VARCHAR");
+}
+
 TEST_F(Catalog, ListsAViewOverItself) {
   run("CREATE TABLE RAW (A)");
   run("INSERT INTO RAW VALUES (1)");
