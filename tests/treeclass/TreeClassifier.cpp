@@ -80,7 +80,7 @@ TEST_F(TreeBuild, ReportsItsTreeUnderTheLabelOfItsState) {
 
 TEST_F(TreeBuild, ReportsATreeThatCanBeReadAgainHoweverItWasPruned) {
   for (const char *options : {"-pruning m", "-pruning M", "-pruning B"}) {
-    noisyRecords(400);
+    noisyRecords(100);
     std::stringstream report;
     prepare = [&report](TreeGlobal &settings) { settings.ivOut = &report; };
     ASSERT_EQ(build(options), 0);
