@@ -1,5 +1,5 @@
-// The text of a number, the same wherever the server writes one, but for the decimals of a DECIMAL column: a category that
-// a model has learned from a column is found again by the value that qrv_record writes.
+// The text of a number, the same wherever the server writes one, but for the decimals of a DECIMAL column: a category
+// that a model has learned from a column is found again by the value that qrv_record writes.
 #pragma once
 
 #include <charconv>

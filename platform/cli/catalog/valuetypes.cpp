@@ -24,11 +24,15 @@ std::string_view declarationOf(int valueType) {
 
 namespace {
 
-// Changes when a table or view is made, altered or dropped, also before the commit.
-int schemaVersion(sqlite3 *database, const std::string &schema) {
-  const CompiledStatement version =
-      compile(database, ("PRAGMA " + delimited(schema) + ".schema_version").c_str());
-  return sqlite3_step(version.get()) == SQLITE_ROW ? sqlite3_column_int(version.get(), 0) : 0;
+// Goes up with each commit of another connection to any of the files: a temporary view may read them all.
+int64_t commitsOfOthers(sqlite3 *database) {
+  int64_t commits = 0;
+  for (int i = 0; const char *const schema = sqlite3_db_name(database, i); ++i) {
+    const CompiledStatement version =
+        compile(database, ("PRAGMA " + delimited(schema) + ".data_version").c_str());
+    if (sqlite3_step(version.get()) == SQLITE_ROW) commits += sqlite3_column_int(version.get(), 0);
+  }
+  return commits;
 }
 
 }  // namespace
@@ -36,10 +40,7 @@ int schemaVersion(sqlite3 *database, const std::string &schema) {
 std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                                     const std::string &column) {
   if (ivIsReading) return "";
-  Version version{0, ivChanges,
-                  // A temporary view reads those of the file.
-                  schemaVersion(database, "main") + schemaVersion(database, schema)};
-  sqlite3_file_control(database, schema.c_str(), SQLITE_FCNTL_DATA_VERSION, &version.commits);
+  const Version version{ivChanges, commitsOfOthers(database)};
   std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
   if (query != ivQuery || version != ivVersion) {
     ivQuery = std::move(query);

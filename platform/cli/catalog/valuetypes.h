@@ -18,8 +18,8 @@ public:
   // The number goes up with each change that the connection makes or takes back.
   explicit ValueTypes(const uint64_t &changes) : ivChanges(changes) {}
 
-  // The type in the words of a declaration; empty while there are no values, and for a view over the catalog that
-  // asks for types itself while its rows are read.
+  // The type in the words of a declaration; empty while there are no values. A view over the catalog asks for types
+  // itself while its rows are read for theirs: it hears of none.
   std::string_view typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                           const std::string &column);
 
@@ -32,9 +32,8 @@ private:
   // kept until data changes.
   std::string ivQuery;
   struct Version {
-    unsigned commits;  // to the file
-    uint64_t changes;
-    int schema;
+    uint64_t changes;  // by this connection
+    int64_t commits;   // by others
     bool operator==(const Version &) const = default;
   } ivVersion{};
   std::map<std::string, int> ivTypes;  // column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB

@@ -185,6 +185,18 @@ TEST_F(Catalog, IsReadWithoutASignOfChange) {
   EXPECT_TRUE(query.effects().writes.empty());
 }
 
+TEST(CatalogOfAFile, FollowsTheValuesOfAnotherProcess) {
+  const Folder folder;
+  Database reader(folder / "test.db", true), writer(folder / "test.db");
+  reader.run("CREATE TABLE T (A)");
+  reader.run("INSERT INTO T VALUES (1)");
+  reader.run("CREATE TEMP VIEW V AS SELECT A FROM T");
+  const std::string typeOfV = "SELECT COLTYPE FROM SYSVYK.SYSCOLUMNS WHERE TBNAME = 'V'";
+  EXPECT_EQ(answerOf(reader, typeOfV), "BIGINT");
+  writer.run("UPDATE T SET A = 'a'");
+  EXPECT_EQ(answerOf(reader, typeOfV), "VARCHAR");
+}
+
 TEST(CatalogLocks, LetAnotherProcessWrite) {
   const Folder folder;
   Database reader(folder / "test.db", true), writer(folder / "test.db");
