@@ -69,6 +69,17 @@ void market(Baskets &baskets, int count) {
   });
 }
 
+// A table of 180 columns with two values each, as baskets: each has an item for every column. With a support of
+// 1300 in 3000 baskets there are 106,928 itemsets of at most 3 items.
+void dense(Baskets &baskets, int count) {
+  std::minstd_rand generator;
+  baskets.fill(count, [&](int) {
+    std::vector<int> items;
+    for (int column = 0; column < 180; ++column) items.push_back(10 * column + (generator() % 4 == 0));
+    return items;
+  });
+}
+
 // Few rows and very many itemsets: a basket has the divisors of its number, up to a twentieth of their count.
 void divisors(Baskets &baskets, int count) {
   baskets.fill(count, [&](int number) {
@@ -147,14 +158,15 @@ void phases(benchmark::State &state, Case data) {
   QRVMsg::exit();
 }
 
-constexpr Case Market = {market, 100000, "-supcnt 100"}, Dense = {divisors, 2000, "-supcnt 20"},
-               Wide = {divisors, 20000, "-supcnt 20", 3};
+constexpr Case Market = {market, 100000, "-supcnt 100"}, Dense = {dense, 3000, "-supcnt 1300", 3},
+               Deep = {divisors, 2000, "-supcnt 20"}, Wide = {divisors, 20000, "-supcnt 20", 3};
 constexpr Case Million = {market, 1000000, "-supcnt 1000"},
                MillionInLittleMemory = {market, 1000000, "-supcnt 1000 -buf 16"};
 
 // A child begins with the memory of this process, which the phases let grow: they come last.
 BENCHMARK_CAPTURE(call, market, Market)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, dense, Dense)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, deep, Deep)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, wide, Wide)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, million, Million)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, millionInLittleMemory, MillionInLittleMemory)
@@ -163,6 +175,7 @@ BENCHMARK_CAPTURE(call, millionInLittleMemory, MillionInLittleMemory)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(phases, market, Market)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(phases, dense, Dense)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(phases, deep, Deep)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(phases, wide, Wide)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

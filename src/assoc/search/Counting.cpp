@@ -1,5 +1,6 @@
 // A pass counts the candidates of a tree, and then those that have done well are filed by their lengths.
 #include "Apriori.h"
+#include "BitRows.h"
 
 namespace assoc {
 
@@ -35,12 +36,11 @@ private:
   std::vector<Item> ivItems;
 };
 
+// Calls take(transaction) for each.
 template <class Take>
-short countPass(Apriori &search, HashTree &candidates, const Scope &scope, Take take) {
+short countPass(Apriori &search, const HashTree &candidates, const Scope &scope, Take take) {
   DbIter transactions(search.db, scope, search.dbStat.nids());
-  const short rc = transactions.forEach([&](const Transaction &transaction) {
-    return take(transaction, candidates.incr_substr(transaction, search.pp.countCustomers));
-  });
+  const short rc = transactions.forEach(take);
   if (rc < 0) return rc;
   search.stat.open().tlen = transactions.avg_tlen();
   search.stat.open().hit_ratio = candidates.comparisons();
@@ -53,19 +53,35 @@ short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) 
   progress.messageId = COUNTING;
   std::optional<Narrowing> narrowing;
   if (rest) narrowing.emplace(*rest, dbStat.nids());
+  BitRows rows(candidates, dbStat.nids(), pp.countCustomers ? 0 : pp.bufferSize / 4);
+
   const int32_t all = scope.rest ? scope.rest->size() : dbStat.ntrans;
   int32_t done = 0;
-  const short rc =
-      countPass(*this, candidates, scope, [&](const Transaction &transaction, HashTree::Found found) {
-        if (narrowing) narrowing->keepRestOf(transaction, found);
-        return progress.scanned(++done, all);
-      });
-  if (rc >= 0 && rest) rest->transactions.finish();
-  return rc;
+  const short rc = countPass(*this, candidates, scope, [&](const Transaction &transaction) {
+    if (!progress.scanned(++done, all)) return false;
+    if (rows.isOpen()) {
+      rows.add(transaction);
+      return !rows.isFull() || rows.countBlock(progress);
+    }
+    const HashTree::Found found = candidates.incr_substr(transaction, pp.countCustomers);
+    if (narrowing) narrowing->keepRestOf(transaction, found);
+    // The rows do not tell what a transaction contains, and take the memory of what is left of them.
+    if (rows.openIfDense() && narrowing) {
+      narrowing.reset();
+      rest->transactions = KeptTransactions(0);
+    }
+    return true;
+  });
+  if (rc < 0 || (rows.isOpen() && !rows.countBlock(progress))) return QRV_ERROR;
+  if (narrowing) rest->transactions.finish();
+  return 0;
 }
 
 short Apriori::count_sample(HashTree &candidates, const Scope &scope) {
-  return countPass(*this, candidates, scope, [](const Transaction &, HashTree::Found) { return true; });
+  return countPass(*this, candidates, scope, [&](const Transaction &transaction) {
+    candidates.incr_substr(transaction, pp.countCustomers);
+    return true;
+  });
 }
 
 // ---- Filing -----------------------------------------------------------------------------------------------

@@ -179,6 +179,32 @@ TEST(Apriori, AConditionOfSeveralTermsGivesTheRulesOfItsItemsets) {
   }
 }
 
+// Dense data is counted by bits, but customers are counted by walks. Here each transaction is one.
+TEST(Apriori, BitsAndWalksFindTheSame) {
+  const Messages messages;
+  Market market(1500, 16, 7, 5);
+  market.parents = {{0, 20}, {1, 20}, {7, 21}};
+  for (const ConstraintKind kind :
+       {ConstraintKind::NONE, ConstraintKind::INCLUDING, ConstraintKind::EXCLUDING}) {
+    const auto mineWith = [&](const std::string &options) {
+      Shop shop({});
+      market.fill(shop);
+      shop.prepare("-supcnt 90 " + options);
+      if (kind != ConstraintKind::NONE) shop.constrain(kind, R"(or 1 . desc 0 "20" or 1 . item 0 "4")");
+      Found found = mine(shop);
+      int64_t looks = 0;
+      for (const AlgStat::Row &row : shop.stat.rows) looks += row.hit_ratio;
+      return std::pair(std::move(found), looks);
+    };
+    const auto [byBits, fewLooks] = mineWith("");
+    const auto [byWalks, manyLooks] = mineWith("-cust");
+    EXPECT_EQ(byBits.itemsets, byWalks.itemsets);
+    EXPECT_EQ(byBits.rules, byWalks.rules);
+    EXPECT_GT(byBits.rules.size(), 5u);
+    EXPECT_LT(10 * fewLooks, manyLooks);
+  }
+}
+
 // ---- Single steps -----------------------------------------------------------------------------------------
 
 TEST(Apriori, PairsAreCountedInBatchesOrNotAtAll) {
@@ -293,6 +319,23 @@ TEST(Apriori, OnlyTheCountingWithReportsCanBeStopped) {
   EXPECT_EQ(candidates.get_str(String({1, 2, 3}))->ivSupport, 0);
   EXPECT_DOUBLE_EQ(shop.stat.open().tlen, 5.0 / 3);
   EXPECT_EQ(shop.search().count_cand(candidates, {}), -2);
+}
+
+TEST(Apriori, CountsDenseDataInBlocksThatFitTheBudget) {
+  const Messages messages;
+  Shop shop({});
+  Market(2500, 12, 6, 1).fill(shop);
+  shop.prepare("-supcnt 1");
+  std::vector<std::vector<Item>> itemsets;
+  for (Item a = 1; a <= 12; ++a)
+    for (Item b = a; b <= 12; ++b) itemsets.push_back(a == b ? std::vector{a} : std::vector{a, b});
+  HashTree byWalks = treeOf(itemsets), byBits = treeOf(itemsets);
+  EXPECT_EQ(shop.search().count_sample(byWalks, {}), 0);
+  shop.pp.bufferSize = 4 * 12 * 1024 / 8;  // a quarter takes the bits of 12 items for 1024 transactions
+  EXPECT_EQ(shop.search().count_cand(byBits, {}), 0);
+  for (const std::vector<Item> &items : itemsets)
+    EXPECT_EQ(byBits.get_str(items)->ivSupport, byWalks.get_str(items)->ivSupport) << text(items);
+  EXPECT_LT(10 * byBits.comparisons(), byWalks.comparisons());
 }
 
 // The counters of the pairs have room, but neither the large pairs nor the lists of ancestors.
