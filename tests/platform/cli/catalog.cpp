@@ -136,16 +136,6 @@ TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
   }
 }
 
-TEST_F(Catalog, FollowsTheViewsOfAnAttachedFile) {
-  run("ATTACH ':memory:' AS S");
-  run("CREATE VIEW S.V AS SELECT 1 AS X");
-  run("CREATE TEMP VIEW W AS SELECT X FROM S.V");
-  EXPECT_EQ(typesOf("W"), "X|BIGINT");
-  run("DROP VIEW S.V");
-  run("CREATE VIEW S.V AS SELECT 'a' AS X");
-  EXPECT_EQ(typesOf("W"), "X|VARCHAR");
-}
-
 TEST_F(Catalog, ListsAViewOverItself) {
   run("CREATE TABLE RAW (A)");
   run("INSERT INTO RAW VALUES (1)");
@@ -156,15 +146,19 @@ TEST_F(Catalog, ListsAViewOverItself) {
 }
 
 TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
+  run("ATTACH ':memory:' AS S");
   run("BEGIN");
   run("CREATE TABLE NEW (A REAL)");
   EXPECT_EQ(typesOf("NEW"), "A|REAL");
-  run("CREATE VIEW V AS SELECT 1 AS X");
-  run("CREATE TEMP VIEW W AS SELECT X FROM V");
-  EXPECT_EQ(typesOf("W"), "X|BIGINT");
-  run("DROP VIEW V");
-  run("CREATE VIEW V AS SELECT 'a' AS X");
-  EXPECT_EQ(typesOf("W"), "X|VARCHAR");
+  for (const std::string view : {"V", "S.FAR"}) {
+    run("CREATE VIEW " + view + " AS SELECT 1 AS X");
+    run("CREATE TEMP VIEW W AS SELECT X FROM " + view);
+    EXPECT_EQ(typesOf("W"), "X|BIGINT");
+    run("DROP VIEW " + view);
+    run("CREATE VIEW " + view + " AS SELECT 'a' AS X");
+    EXPECT_EQ(typesOf("W"), "X|VARCHAR") << view;
+    run("DROP VIEW W");
+  }
   run("ROLLBACK");
   EXPECT_EQ(typesOf("NEW"), "");
 }
