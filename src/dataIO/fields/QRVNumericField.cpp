@@ -1,6 +1,8 @@
 #include "QRVNumericField.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
 #include <unordered_map>
 #include <utility>
 
@@ -9,14 +11,10 @@
 
 namespace {
 
-// With as many digits as no other number has.
-std::string distinctText(double number) {
-  for (const unsigned int digits : {15, 16}) {
-    int ok;
-    if (std::string text = qrvRealToStringC(number, digits); qrvStringToRealC(text, ok) == number)
-      return text;
-  }
-  return qrvRealToStringC(number, 17);
+// The shortest text that reads as this number and no other.
+std::string exactText(double number) {
+  std::array<char, 32> text;
+  return {text.data(), std::to_chars(text.begin(), text.end(), number).ptr};
 }
 
 }  // namespace
@@ -131,6 +129,7 @@ std::vector<double> QRVNumericField::getAllRealValues() const {
   return values;
 }
 
+// With 15 digits; values that are the same in these get all that they need.
 std::vector<QRVString> QRVNumericField::getAllStringValues() const {
   const std::vector<double> values = getAllRealValues();
   std::vector<QRVString> texts;
@@ -138,8 +137,8 @@ std::vector<QRVString> QRVNumericField::getAllStringValues() const {
   for (const double value : values) {
     std::string text = qrvRealToStringC(value);
     if (const auto [first, isNew] = firstWith.emplace(text, texts.size()); !isNew) {
-      texts[first->second] = distinctText(values[first->second]);
-      text = distinctText(value);
+      texts[first->second] = exactText(values[first->second]);
+      text = exactText(value);
     }
     texts.emplace_back(std::move(text));
   }

@@ -32,7 +32,7 @@ void QRVContinuousStatistics::layOut(const QRVBucketLayout &layout) {
   if (ivFreqInFirstPass) makeAbsoluteLimits();
 }
 
-// What the buckets hold is of no use. A pass of their own counts them, between the limits that all the data gives.
+// Drops what the buckets hold. A second pass fills them, between the limits that all the data gives.
 void QRVContinuousStatistics::countAgain() {
   layOut(ivLayout);
   ivFreqInFirstPass = false;
@@ -94,7 +94,7 @@ void QRVContinuousStatistics::complete() {
     ivIsComplete = true;
     if (ivHistogram.isGrid()) ivHistogram.closeGrid(ivTotals.minimum, ivTotals.maximum);
   } else if (ivFreqInFirstPass) {
-    countAgain();
+    countAgain();  // too many values lie outside the limits that the first ones gave
   }
 }
 

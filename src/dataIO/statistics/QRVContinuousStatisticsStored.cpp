@@ -111,11 +111,11 @@ void QRVContinuousStatistics::mergeFirstPass(const QRVContinuousStatistics &othe
     mergeTotals(other);
     if (hasBuckets(*this) && hasBuckets(other)) {
       QRVHistogram others = other.ivHistogram;
-      if (others.isGrid()) others.closeGrid(other.getMinimum(), other.getMaximum());
+      if (others.isGrid()) others.closeGrid(other.getMinimum(), other.getMaximum());  // gives it limits
       widenTo(others);
       addBucketsOf(other);
       ivIsComplete = ivIsComplete && other.ivIsComplete;
-      ivFreqInFirstPass = ivFreqInFirstPass || !ivIsComplete;
+      ivFreqInFirstPass = true;
     } else {
       countAgain();
     }
@@ -131,13 +131,14 @@ void QRVContinuousStatistics::mergeSecondPass(const QRVContinuousStatistics &oth
     // There is nothing but its records.
   } else if (ivIsComplete && other.ivIsComplete) {
     addBucketsOf(other);
-    // Fewer are those of the readers so far; more have come since the first pass.
+    // The buckets may have fewer values than the first pass saw: other readers are still to come. They have more when
+    // records were added since, which the totals do not know yet.
     if (const long validValues = getSumOfFrequencies(); validValues > ivTotals.validValues) {
       ivTotals = {ivTotals.records, validValues, getMinimum(), getMaximum(), getValuesSum(), getSquaresSum()};
       ivOrigin = 0;
     }
   } else {
-    return countAgain();
+    return countAgain();  // a reader has not been through its second pass
   }
   ivRecords2 = records;
   ivTotals.records = std::max(ivTotals.records, records);
