@@ -1,8 +1,10 @@
 #include "QRVDResultFile.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <filesystem>
 
 #include "QRVDMessages.h"
@@ -38,16 +40,22 @@ short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::f
   const bool isNew = makeFile(fileName);
   std::error_code error;
   const std::filesystem::path place = std::filesystem::canonical(fileName.c_str(), error);  // behind links
-  // A pipe or a device cannot be replaced, nor can a file in somebody else's folder.
+  const std::filesystem::path folder = place.parent_path();
+  struct stat old = {};
+  ::stat(place.c_str(), &old);
+  // A pipe or a device cannot be replaced, nor can a file in somebody else's folder. A file that must not be
+  // written has to fail.
   const bool isReplaceable =
-      std::filesystem::is_regular_file(place, error) && ::access(place.parent_path().c_str(), W_OK) == 0;
+      S_ISREG(old.st_mode) && ::access(folder.c_str(), W_OK) == 0 && ::access(place.c_str(), W_OK) == 0;
   if (!isReplaceable) return writeFile(fileName, write);
 
-  QRVUTempFile beside(place.parent_path(), "QRV");
-  short rc = beside && beside.close() ? writeFile(beside.path(), write) : short{QRV_ERROR};
-  if (rc >= 0) std::filesystem::permissions(beside.path(), status(place).permissions(), error);
-  if (rc >= 0 && !error) std::filesystem::rename(beside.path(), place, error);
-  if (error) rc = QRV_ERROR;
+  QRVUTempFile beside(folder, "QRV");
+  const char *newFile = beside.path().c_str();
+  // Somebody else's file must not become ours.
+  if (beside && ::chown(newFile, old.st_uid, old.st_gid) != 0) return writeFile(fileName, write);
+  short rc = beside && beside.close() ? writeFile(newFile, write) : short{QRV_ERROR};
+  if (rc >= 0 && (::chmod(newFile, old.st_mode) != 0 || ::rename(newFile, place.c_str()) != 0))
+    rc = QRV_ERROR;
   if (rc < 0 && isNew) std::filesystem::remove(place, error);
   return rc;
 }

@@ -30,8 +30,8 @@ constexpr XMLSize_t EntityLimit = 100;
 // in all.
 constexpr XMLSize_t AttListMemory = EntityLimit * sizeof(XMLReader);
 
-// How many characters may come out of a document: so many, and as many more for each of its bytes. Its own are
-// at most one for each byte; all others are entities and defaults.
+// How many characters the attributes and the used entities of a document may have in all: so many, and as many
+// more for each of its bytes. What it writes itself has at most one for each byte; the rest are its declarations.
 constexpr XMLSize_t TextOfAny = 1 << 20, TextPerByte = 10;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
@@ -232,9 +232,10 @@ void QRVXMLReader::startElement(const XMLElementDecl &element, const unsigned in
   SAX2XMLReaderImpl::startElement(element, uri, prefix, attributes, count, isEmpty, isRoot);
 }
 
-void QRVXMLReader::docCharacters(const XMLCh *text, const XMLSize_t length, const bool isCDATA) {
-  countText(length);
-  SAX2XMLReaderImpl::docCharacters(text, length, isCDATA);
+// Outside attributes, where the library reads whatever the entity holds: elements, comments, text.
+void QRVXMLReader::startEntityReference(const XMLEntityDecl &entity) {
+  countText(entity.getValueLen());
+  SAX2XMLReaderImpl::startEntityReference(entity);
 }
 
 void QRVXMLReader::countText(XMLSize_t length) {

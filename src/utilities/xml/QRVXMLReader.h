@@ -79,7 +79,7 @@ private:
   void startElement(const xercesc::XMLElementDecl &element, unsigned int uri, const XMLCh *prefix,
                     const xercesc::RefVectorOf<xercesc::XMLAttr> &attributes, XMLSize_t count, bool isEmpty,
                     bool isRoot) override;
-  void docCharacters(const XMLCh *text, XMLSize_t length, bool isCDATA) override;
+  void startEntityReference(const xercesc::XMLEntityDecl &entity) override;
   void doctypeDecl(const xercesc::DTDElementDecl &root, const XMLCh *publicId, const XMLCh *systemId,
                    bool hasInternalSubset, bool hasExternalSubset) override;
   void doctypePI(const XMLCh *target, const XMLCh *data) override;

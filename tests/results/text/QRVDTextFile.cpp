@@ -1,4 +1,7 @@
 // The samples beside this file are written by hand. Blanks at the ends of their lines count.
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "QRVDClassificationResult.h"
 #include "QRVDClusteringResult.h"
 #include "QRVDDescrStatsQuantResult.h"
@@ -242,9 +245,12 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
-TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsPermissions) {
+TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsOwnerAndPermissions) {
   using std::filesystem::perms;
   ASSERT_EQ(load(sample("quantiles")), 0);
+  ASSERT_EQ(chown(file.c_str(), geteuid() == 0 ? 65534 : -1, -1), 0);  // only root can give it away
+  struct stat before, after;
+  ASSERT_EQ(stat(file.c_str(), &before), 0);
   std::filesystem::permissions(std::string(file), perms(0600));
   const std::string link = folder / "link";
   std::filesystem::create_symlink(std::string(file), link);
@@ -252,7 +258,32 @@ TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsPermissions) {
   EXPECT_EQ(loaded->save(), 0);
   EXPECT_TRUE(std::filesystem::is_symlink(link));
   EXPECT_EQ(contentOf(file), textOf(*loaded));
-  EXPECT_EQ(std::filesystem::status(std::string(file)).permissions(), perms(0600));
+  ASSERT_EQ(stat(file.c_str(), &after), 0);
+  EXPECT_EQ(after.st_mode & 07777, 0600u);
+  EXPECT_EQ(std::pair(after.st_uid, after.st_gid), std::pair(before.st_uid, before.st_gid));
+}
+
+// Root may write everything: as another user, the process tells whether it could save the result.
+[[noreturn]] void saveAsNobody(const Statistics &result) {
+  if (geteuid() == 0 && setuid(65534) != 0) std::_Exit(1);
+  std::_Exit(result.save() == 0 ? 0 : 2);
+}
+
+TEST_F(TextFileTest, AFileIsWrittenAndStaysAsItsPermissionsTell) {
+  const std::string text = sample("quantiles");
+  ASSERT_EQ(load(text), 0);
+  const auto allow = [](const std::string &path, unsigned permissions) {
+    std::filesystem::permissions(path, std::filesystem::perms(permissions));
+  };
+  allow(folder / "", 0777);
+  allow(file, 0444);
+  EXPECT_EXIT(saveAsNobody(*loaded), testing::ExitedWithCode(2), "");
+  EXPECT_EQ(contentOf(file), text);
+  // In such a folder, as /tmp is one, nobody can replace the files of others.
+  allow(folder / "", 01777);
+  allow(file, 0666);
+  EXPECT_EXIT(saveAsNobody(*loaded), testing::ExitedWithCode(0), "");
+  EXPECT_EQ(contentOf(file), textOf(*loaded));
 }
 
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {

@@ -120,13 +120,16 @@ TEST(QRVXMLReader, declarationsMakeADocumentOnlyAFewTimesAsLong) {
     without += "b" + std::to_string(i) + " CDATA #IMPLIED ";
   }
   Reading read;
-  const std::string entity = "<!DOCTYPE a [<!ENTITY e '" + std::string(200000, 'x') + "'>]><a>";
-  for (const std::string &document :
-       {entity + repeated("&e;", 50) + "</a>", entity + repeated("<b c='&e;'/>", 50) + "</a>"}) {
+  const auto documentOf = [](const std::string &entity, const std::string &use) {
+    return "<!DOCTYPE a [<!ENTITY e '" + entity + "'>]><a>" + repeated(use, 50) + "</a>";
+  };
+  const std::string longText(200000, 'x');
+  for (const std::string &document : {documentOf(longText, "&e;"), documentOf(longText, "<b c='&e;'/>"),
+                                      documentOf(repeated("<b/>", 50000), "&e;")}) {
     EXPECT_THROW(read(document), xercesc::SAXParseException);
     EXPECT_LT(read.recorder.seen.size(), 20 * document.size());
   }
-  for (const std::string &defaults : {"b CDATA '" + std::string(200000, 'x') + "'", empty, without}) {
+  for (const std::string &defaults : {"b CDATA '" + longText + "'", empty, without}) {
     const std::string document = documentWith(defaults, 20000);
     EXPECT_THROW(read(document), xercesc::SAXParseException);
     EXPECT_LT(read.recorder.seen.size(), 20 * document.size());
