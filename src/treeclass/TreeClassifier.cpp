@@ -187,7 +187,7 @@ void TreeClassifier::normalizeCostMatrix() {
   // The product of the costs of many classes may be beyond the doubles, and so may the factor of tiny ones.
   const double meanLog = (std::isnormal(product) ? std::log(product) : sumOfLogs) / count;
   const double factor = 1 / std::exp(meanLog);
-  constexpr double highest = 1e290;  // any number of records has a cost that is a number
+  constexpr double highest = 1e290;  // the costs of all records still add up to a number
   for (int actual = 0; actual < costs.rows(); ++actual)
     for (int predicted = 0; predicted < costs.columns(); ++predicted) {
       double &cost = costs[actual][predicted];

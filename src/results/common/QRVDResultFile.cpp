@@ -43,8 +43,8 @@ short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::f
   const std::filesystem::path folder = place.parent_path();
   struct stat old = {};
   ::stat(place.c_str(), &old);
-  // A pipe or a device cannot be replaced, nor can a file in somebody else's folder. A file that must not be
-  // written has to fail.
+  // A pipe or a device cannot be replaced, nor can a file in a folder where we must not write. A read-only file
+  // could be, but must not: to open it fails.
   const bool isReplaceable =
       S_ISREG(old.st_mode) && ::access(folder.c_str(), W_OK) == 0 && ::access(place.c_str(), W_OK) == 0;
   if (!isReplaceable) return writeFile(fileName, write);

@@ -16,8 +16,9 @@ void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
                        QRVDOldContent oldContent = QRVDOldContent::DROP);
 
 // Lets the function write a new file, which takes the place of the old one when it is complete: until then,
-// and after any failure, that stays as it was. Returns the function's status, or -2 without a message when
-// the file fails.
+// and after any failure, that stays as it was. Only what cannot be replaced, such as a pipe or a file in
+// somebody else's folder, is written in place. Returns the function's status, or -2 without a message when the
+// file fails.
 short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write);
 // The same for a document, which is kept as far as the function has come.
 short qrvWriteXMLFile(const QRVString &fileName, int precision,

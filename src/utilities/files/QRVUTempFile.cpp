@@ -87,12 +87,15 @@ void strike(uint64_t id) {
 
 // ---- Names ------------------------------------------------------------------------------------------------
 
+std::string hostSuffix() {
+  char text[16];
+  std::snprintf(text, sizeof text, ".%x", static_cast<unsigned int>(gethostid()));
+  return text;
+}
+
 // Makes the file and turns the path, a pattern, into its name. -1 with errno set when that fails.
 int createFile(std::string &path, const std::string &directory, const std::string &prefix) {
-  static const std::string &suffix = *new auto([] {
-    char text[16];
-    return std::string(text, std::snprintf(text, sizeof text, ".%x", static_cast<unsigned int>(gethostid())));
-  }());
+  static const std::string &suffix = *new std::string(hostSuffix());
   path = QRVUFile::concatPathFileName(directory.empty() ? QRVUFile::getTempDirectory() : directory,
                                       prefix + "XXXXXX" + suffix);
   return mkostemps(path.data(), static_cast<int>(suffix.size()), O_CLOEXEC);
