@@ -34,6 +34,10 @@ constexpr XMLSize_t AttListMemory = EntityLimit * sizeof(XMLReader);
 // more for each of its bytes. What it writes itself has at most one for each byte; the rest are its declarations.
 constexpr XMLSize_t TextOfAny = 1 << 20, TextPerByte = 10;
 
+// What a document that is validated may take: so much, and as much more for each of its bytes. Its declarations may
+// need a table that doubles with each of their words.
+constexpr XMLSize_t MemoryOfAny = 2 * AttListMemory, MemoryPerByte = 100;
+
 // The library's own memory manager would turn every exception of an allocation into one of its own.
 //
 // A start of the library that fails while it lays its foundations can be neither repeated nor undone. So what it
@@ -170,7 +174,9 @@ QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(this) {
 }
 
 void QRVXMLReader::setValidation(bool on) {
+  ivMemory = SIZE_MAX;  // no document is read now
   setFeature(XMLUni::fgSAX2CoreValidation, on);
+  ivValidates = on;
 }
 
 void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, const char *name) {
@@ -178,6 +184,7 @@ void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, 
   ivIsInAttList = false;  // after a document that broke off there
   ivAttListMemory = AttListMemory;
   ivText = TextOfAny + TextPerByte * bytes.size();
+  ivMemory = ivValidates ? MemoryOfAny + MemoryPerByte * bytes.size() : SIZE_MAX;
   MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
   try {
@@ -216,6 +223,8 @@ void *QRVXMLReader::allocate(XMLSize_t size) {
     if (size > ivAttListMemory) refuse(u"the lists of attributes take too much memory");
     ivAttListMemory -= size;
   }
+  if (size > ivMemory) refuse(u"the validation takes too much memory");
+  ivMemory -= size;
   return QRVXMLMemory::allocate(size);
 }
 

@@ -14,6 +14,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -87,7 +88,7 @@ private:
   void countText(XMLSize_t length);
 
   std::u16string ivDeclaredEncoding;
-  bool ivIsInAttList = false;
+  bool ivValidates = false, ivIsInAttList = false;
   // What the document that is read may still take.
-  XMLSize_t ivAttListMemory = 0, ivText = 0;
+  XMLSize_t ivMemory = SIZE_MAX, ivAttListMemory = 0, ivText = 0;
 };

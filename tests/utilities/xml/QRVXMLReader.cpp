@@ -138,6 +138,19 @@ TEST(QRVXMLReader, declarationsMakeADocumentOnlyAFewTimesAsLong) {
             3 + 200000 * std::string("<z|b=active>").size());
 }
 
+// To check the children of x takes a state for each way in which the last ones may be a or b.
+TEST(QRVXMLReader, aValidationTakesNoMemoryWithoutABound) {
+  Reading read;
+  read.reader.setValidation(true);
+  const auto documentWith = [](int last) {
+    return "<!DOCTYPE x [<!ELEMENT a EMPTY><!ELEMENT b EMPTY><!ELEMENT x ((a|b)*,a" +
+           repeated(",(a|b)", last) + ")>]><x>" + repeated("<a/>", last + 1) + "</x>";
+  };
+  EXPECT_EQ(read(documentWith(2)), u"<x><a><a><a>");
+  EXPECT_THROW(read(documentWith(17)), xercesc::SAXParseException);
+  EXPECT_EQ(read(documentWith(2)), u"<x><a><a><a>");
+}
+
 // Runs when the libraries have ended, and gives the threads time to stumble. What they hold is no leak.
 void endAfterTheLibraries() {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));
