@@ -1,5 +1,7 @@
 #include "KernelTrace.h"
 
+#include <locale.h>
+
 #include <cstdarg>
 #include <cstdio>
 
@@ -9,7 +11,23 @@ namespace assoc {
 
 namespace {
 
+// For as long as this lives, the C library writes this thread's numbers alike in every host.
+class PlainNumbers {
+public:
+  PlainNumbers() : ivFormer(uselocale(plain())) {}
+  PlainNumbers(const PlainNumbers &) = delete;
+  ~PlainNumbers() { uselocale(ivFormer); }
+
+private:
+  static locale_t plain() {
+    static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+    return locale;
+  }
+  const locale_t ivFormer;
+};
+
 [[gnu::format(printf, 1, 0)]] std::string formatList(const char *pattern, va_list values) {
+  const PlainNumbers numbers;
   va_list again;
   va_copy(again, values);
   const int length = std::vsnprintf(nullptr, 0, pattern, again);

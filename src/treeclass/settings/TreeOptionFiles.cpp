@@ -32,6 +32,7 @@ int readOptionsFile(const JString &fileName, JString &options) {
 }
 
 short openInFile(const JString &name, std::ifstream &stream) {
+  stream.imbue(std::locale::classic());
   stream.open(name.c_str());
   return stream.good() ? short{0} : cannotOpen(name, 1);
 }
@@ -39,6 +40,7 @@ short openInFile(const JString &name, std::ifstream &stream) {
 short openOutFile(const JString &name, std::ofstream &stream) {
   // A stream would make a file that everybody may write, as far as the process's mask allows it.
   if (const int file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0664); file >= 0) ::close(file);
+  stream.imbue(std::locale::classic());
   stream.precision(9);
   stream.open(name.c_str());
   return stream.good() ? short{0} : cannotOpen(name, 2);

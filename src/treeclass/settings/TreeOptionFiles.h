@@ -11,6 +11,7 @@ QRV_EXPORT JString getParameterFileName(int argc, const char *const *argv);
 // The words of a file with one blank between them. Returns their number, or -1.
 QRV_EXPORT int readOptionsFile(const JString &fileName, JString &options);
 
+// Numbers in these files look alike in every host, whatever locale that has given to C++.
 QRV_EXPORT short openInFile(const JString &name, std::ifstream &stream);
 QRV_EXPORT short openOutFile(const JString &name, std::ofstream &stream);  // emptied; reals get nine digits
 // The next line that is not empty. False at the end, and for a line that does not fit.

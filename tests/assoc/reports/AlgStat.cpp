@@ -2,6 +2,7 @@
 
 #include "WorkingMem.h"
 #include "assoc/shop.h"
+#include "hostLocale.h"
 
 namespace {
 
@@ -12,6 +13,7 @@ Texts withoutTimes(Texts lines) {
 }
 
 TEST(AlgStat, ShowsEachClosedRowOnce) {
+  const HostNumbers host;  // changes nothing in the trace
   AprioriStat stat(true);
   const Texts lines = traced([&] {
     stat.open().addLarge(70);

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "TreeOptionFiles.h"
+#include "hostLocale.h"
 #include "messaging/raised.h"
 
 using testing::ElementsAre;
@@ -109,6 +110,7 @@ TEST_F(TreeSettings, MayStandInAFileThatACommandLineNames) {
 }
 
 TEST_F(TreeSettings, HaveTheirFilesWrittenAndCopiedByLines) {
+  const HostLocale host;  // changes nothing in them
   std::ofstream file, nowhere;
   ASSERT_EQ(openOutFile(fileWith("old"), file), 0);
   file << '\n' << 1 / 3.0 << "\n\n" << std::string(2000, 'x') << "\nlast" << std::flush;

@@ -3,12 +3,10 @@
 
 #include <gtest/gtest.h>
 
-#include <clocale>
 #include <cmath>
-#include <fstream>
 
 #include "QRVString.h"
-#include "folder.h"
+#include "hostLocale.h"
 
 namespace {
 
@@ -70,16 +68,7 @@ TEST(Number, IsARealNumberWithAPoint) {
 }
 
 TEST(Number, FollowsTheNumericLocaleOnlyWhereItIsAskedTo) {
-  const Folder folder;
-  std::ofstream(folder / "source")
-      << "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \"\"\ngrouping -1\nEND LC_NUMERIC\n";
-  std::ofstream(folder / "map") << "<code_set_name> TEST\nCHARMAP\n<U002C> \\x2c\nEND CHARMAP\n";
-  const std::string make =
-      "cd '" + std::string(folder / "") + "' && localedef -c -f ./map -i ./source ./comma 2>/dev/null";
-  std::ignore = std::system(make.c_str());  // it complains of all that a locale of numbers alone lacks
-  setenv("LOCPATH", (folder / "").c_str(), 1);
-  ASSERT_TRUE(std::setlocale(LC_NUMERIC, "comma"));
-
+  const HostNumbers host;
   int ok = 0;
   EXPECT_EQ(qrvStringToReal(" 1,5 ", ok), 1.5);
   EXPECT_EQ(ok, 1);
@@ -88,8 +77,6 @@ TEST(Number, FollowsTheNumericLocaleOnlyWhereItIsAskedTo) {
   EXPECT_EQ(qrvRealToString(3.14159, 15, 4), "3,14");
   EXPECT_EQ(qrvStringToRealC("0x1.8", ok), 1.5);
   EXPECT_EQ(qrvRealToStringC(1.5), "1.5");
-  std::setlocale(LC_NUMERIC, "C");
-  unsetenv("LOCPATH");
 }
 
 TEST(Number, IsWrittenWithTheMostDigitsThatFit) {
