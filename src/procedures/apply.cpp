@@ -22,7 +22,7 @@ constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL 
 // Nearly every record has columns that the tree does not ask for: only the error log tells.
 constexpr int32_t messageUnknownColumn = 2502;
 
-// The status of an entry of the engine, which lets no exception out.
+// The entries of the engine let no exception out. What they tell as a lack of memory becomes one again.
 int checked(int status) {
   if (status == QRV_SEVERE) throw QRVMemoryException();
   return status;
@@ -38,11 +38,11 @@ public:
     if (ivPad) qrvTreeClassApply_close(ivPad);
     qrvCleanUp([this] {
       const QRVMessagingTurn turn(messaging);
-      ivError.reset();
+      ivError.reset();  // ends the messaging object of the thread
     });
   }
 
-  // The thread's while one of the operations below runs.
+  // Waits here between the steps. During one it is the thread's: each begins with a QRVMessagingTurn.
   std::unique_ptr<QRVMsg> messaging;
 
   // The first operation. It and the next are false when they fail, which has been raised.
@@ -92,7 +92,7 @@ void tell(const QRVStpAnswer &answer, bool succeeded) {
   if (succeeded ? message.severity > 0 : message.severity < 0) {
     answer.set(message);
   } else if (!succeeded) {
-    answer.set(QRVMessage());  // a warning would pass for a success
+    answer.set(QRVMessage());  // "failed without a message": a mere warning would pass for a success
   }
   if (message.number != 0) messaging.iresetMessage();
 }
