@@ -307,7 +307,9 @@ private:
   // The next token, or words that stand for others.
   void expression() {
     // A structured value is stored as its text; any other passes for one.
-    if (skips(". . XMLDATA ( )") || endsCursor() || convertsColumnToText() || takesGraphicConstant()) return;
+    if (skips(". . XMLDATA ( )") || skips("FOR FETCH ONLY") || ordersCursor() || convertsColumnToText() ||
+        takesGraphicConstant())
+      return;
     // SQLite keeps the text of a view, and refuses the file to users of another name when ours is in it.
     if (ivIsStored && isSchema()) {
       ivAt += 2;
@@ -316,13 +318,28 @@ private:
     }
   }
 
-  // Whoever reads through a cursor of HRX finds equal texts side by side: they come in the order of their
-  // bytes, whatever collation SQLite has for the column.
-  bool endsCursor() {
-    if (!skips("FOR FETCH ONLY")) return false;
-    // The words were ORDER BY "NAME" FOR FETCH ONLY.
-    if (ivAt >= 6 && ivTokens[ivAt - 6].is("ORDER") && isName(ivTokens[ivAt - 4])) write("COLLATE RTRIM");
+  // ORDER BY "NAME" FOR FETCH ONLY. Whoever reads through a cursor of HRX finds equal texts side by side: they come
+  // in the order of their bytes, whatever collation SQLite has for the column. (Between a text and the same one
+  // with blanks at its end can come only what goes on with a control character.) SQLite sorts fastest by that order
+  // and by a place in the select list.
+  bool ordersCursor() {
+    if (!ivIsCursor || !sees("ORDER BY") || !isName(token(2)) || !token(3).is("FOR")) return false;
+    const size_t place = placeInSelectList(token(2));
+    write("ORDER BY " + (place ? std::to_string(place) : std::string(token(2).text)) + " COLLATE BINARY");
+    ivAt += 3;
     return true;
+  }
+
+  // From 1 on; 0 for what is not in the list.
+  size_t placeInSelectList(const Token &name) const {
+    size_t place = 1;
+    for (size_t at = 1; at + 1 < ivTokens.size() && !ivTokens[at].is("FROM"); ++at) {
+      const bool isWholeItem = (ivTokens[at - 1].is("SELECT") || ivTokens[at - 1].is(",")) &&
+                               (ivTokens[at + 1].is("FROM") || ivTokens[at + 1].is(","));
+      if (isWholeItem && ivTokens[at].text == name.text) return place;
+      if (ivTokens[at].is(",")) ++place;
+    }
+    return 0;
   }
 
   // Whether a name that ends with a point is that of the user's schema. SCHEMA.X may also be a column of
