@@ -19,7 +19,8 @@ bool startsWith(std::u16string_view text, std::string_view ascii) {
          std::ranges::equal(text.substr(0, ascii.size()), ascii, {}, {}, bigEndian);
 }
 
-// An own document of PMML 2.0: what other readers look for in one lies nowhere but in nodes that are kept.
+// An own document of PMML 2.0. In any other, pruned nodes also tell the reader which classes and categories
+// there are.
 bool isOwn(std::u16string_view document) {
   constexpr std::string_view root = "<PMML version=\"2.0\"><Header copyright=\"";
   constexpr std::string_view copyright = QRVDResult::cvCopyright.substr(0, QRVDResult::cvCopyright.find('.'));
@@ -41,6 +42,7 @@ bool QRVPrunedNodes::take(std::u16string_view piece) {
     at = std::min(text.find(bigEndian('<'), at), text.size());
     if (text.size() - at < PrunedNodes.size()) break;
     const std::u16string_view tag = text.substr(at);
+    // A comment may hold what only looks like tags.
     if (tag[1] == bigEndian('!') || tag[1] == bigEndian('?')) return false;
     if (ivDepth == 0) {
       if (!startsWith(tag, PrunedNodes)) continue;

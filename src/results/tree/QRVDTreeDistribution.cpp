@@ -39,7 +39,7 @@ std::vector<float> QRVDTreeContDistribution::limits() const {
   while (limits.size() <= buckets)
     limits.push_back(std::isinf(limits.back() + width) ? ivHigh : limits.back() + width);
   if (ivHigh == ivLow && ivMin < ivLow) std::fill_n(limits.begin(), buckets, ivMin);  // the last one has all
-  if (ivMin < limits[1]) limits.front() = ivMin;
+  if (ivMin < limits[1]) limits.front() = ivMin;  // else a reader adds a bucket for what lies below
   if (ivMax > ivHigh) limits.back() = ivMax;
   return limits;
 }

@@ -31,8 +31,9 @@ public:
   // The record is counted in the distributions of the nodes that it passes and, when it has its class, in the
   // confusion counts or the error sums. With update it also becomes one of the nodes' own records.
   TreePrediction classify(const DataVector &record, bool update);
-  // The work that the last record has made: with a missing value it ends in many leaves, whose classes add up.
-  long steps() const { return std::ssize(ivEnds) * std::ssize(ivCounts); }
+  // What the last record has cost at most: with a missing value it ends in many leaves, whose classes add up,
+  // and then each class is weighed against all others.
+  long steps() const { return (std::ssize(ivEnds) + std::ssize(ivCounts)) * std::ssize(ivCounts); }
 
 private:
   void classifyVector(const DataVector &record, bool update);

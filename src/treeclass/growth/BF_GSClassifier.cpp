@@ -49,7 +49,7 @@ short BF_GSClassifier::_processAtt2(int att) {
     for (const SprintAtt &entry : entries) {
       LevelNode *node = classList[entry.rid];
       if (!node || !node->core) continue;
-      node->core->evaluate({&entry, 1});
+      if (const short status = node->core->evaluate({&entry, 1}); status < 0) return status;
       kept.room()[count++] = entry;
     }
     return kept.add(count);

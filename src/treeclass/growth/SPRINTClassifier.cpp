@@ -43,7 +43,10 @@ short SPRINTClassifier::grow(Cores &nodes, Cores &children) {
   const bool isEvaluated = treeGlobal.unified && nodes.front().node()._parent;
   if (!isEvaluated && growLevel(nodes) < 0)
     return failed(shortListMessage, {"core initialization of SPRINTClassifier"});
-  for (const SPRINTCore &core : nodes) expand(core.node(), treeGlobal);
+  for (const SPRINTCore &core : nodes) {
+    expand(core.node(), treeGlobal);
+    if (const short rc = treeGlobal.progress.worked(stepsOfDecision(core.node())); rc < 0) return rc;
+  }
   return updateLabels(nodes, children) < 0 ? failed(distributionMessage) : short{0};
 }
 

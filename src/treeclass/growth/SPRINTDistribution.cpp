@@ -7,6 +7,7 @@ short SPRINTClassifier::updateLabels(Cores &nodes, Cores &children) {
       if (!core.node().isLeaf() && splitTestAttrib(core, probe) < 0)
         return failed(shortListMessage, {"trial splitting within the  SPRINTClassifier"});
     const long nbFirstEntries = initializeChildren(nodes, children);
+    if (nbFirstEntries < 0) return QRV_ERROR;
     for (int att = 0; att < ivNumberOfFeatures && !children.empty(); ++att)
       if (isCandidate(*ivFeatures[att]) && splitAttrib(att, nodes, probe, nbFirstEntries) < 0)
         return failed(shortListMessage, {"splitting remaining attributes within the SPRINTClassifier"});
@@ -31,7 +32,7 @@ short SPRINTClassifier::splitTestAttrib(const SPRINTCore &core, RidProbe &probe)
 }
 
 // The children that may be split get cores and ranges: all first ones, then all second ones. Returns the
-// number of entries of the first ones.
+// number of entries of the first ones, or -2 when the run is cancelled.
 long SPRINTClassifier::initializeChildren(Cores &nodes, Cores &children) {
   children.reserve(2 * nodes.size());  // the parents point to them
   std::array<long, 2> nbEntries = {0, 0};
@@ -40,6 +41,7 @@ long SPRINTClassifier::initializeChildren(Cores &nodes, Cores &children) {
     for (SPRINTCore &parent : nodes) {
       if (parent.node().isLeaf()) continue;
       TreeNode &child = parent.node().child(side);
+      if (treeGlobal.progress.worked(stepsOfDecision(child)) < 0) return QRV_ERROR;
       if (!isImpure(child, treeGlobal)) continue;
       children.push_back({BestSplit(child, treeGlobal), offset});
       parent.children[side] = &children.back();

@@ -41,6 +41,10 @@ inline int testAtt(const TreeNode &node) {
 QRV_EXPORT std::optional<int> leastCostClass(std::span<const int32_t> counts,
                                              const QRVDTreeMatrix &costMatrix, std::vector<double> &costs);
 QRV_EXPORT float bestDec(const TreeNode &node);  // that class for the node's records, or their mean
+// The steps of that search: each class that occurs is weighed against all others.
+inline long stepsOfDecision(const TreeNode &node) {
+  return std::min<long>(node._points, node.groups()) * node.groups();
+}
 // Of so many records in or below the node, in natural units.
 QRV_EXPORT float entropy(const TreeNode &node, long points, std::span<const int32_t> counts);
 // Gives the node its prediction, and tells whether it may be split. If not, it keeps no test.

@@ -25,7 +25,7 @@ short GSCore::evaluate(std::span<const SprintAtt> entries) {
 }
 
 short GSCore::finalizeEvaluation() {
-  const short rc = ivGlobal.progress.worked(std::ssize(ivLeft.counts));  // for the beginning
+  const short rc = ivGlobal.progress.worked(std::ssize(ivLeft.counts));  // initializeEvaluation copies them
   const bool isNumeric = ivFeature->ivType != QRV_FTR_CATEGORICAL;
   return rc < 0 || isNumeric ? rc : ivSubsets.findSubset(ivLeft, ivRight);
 }

@@ -65,3 +65,14 @@ TEST_F(Routing, AveragesNumbersPairwise) {
   EXPECT_EQ(classify({}, {}), std::pair(6.5F, 0.0F));
   EXPECT_EQ(std::pair(global->ivErrorSum, global->ivSquaredErrorSum), std::pair(-5.5, 30.25));
 }
+
+// By these steps a run knows when to look for a cancel request.
+TEST_F(GrowingTest, CountsTheStepsOfWeighingManyClassesForARecordWithAMissingValue) {
+  constexpr long Classes = 1000;
+  columns({"X", "C"});
+  for (int i = 0; i < 2 * Classes; ++i) data->append({std::to_string(i), std::to_string(i % Classes)});
+  ASSERT_EQ(build("-growthDepth 2 -pruneFactor 0"), 0);
+  TreeRouter router(*classifier, *global);
+  router.classify({{0, 0}, {false, true}}, false);
+  EXPECT_GE(router.steps(), Classes * Classes);
+}
