@@ -36,8 +36,8 @@ bool QRVPrunedNodes::take(std::u16string_view piece) {
   if (isFirst && !isOwn(piece)) return false;
   ivWaiting += piece;
   const std::u16string_view text = ivWaiting;
-  size_t kept = 0;      // up to here all is decided,
-  size_t at = isFirst;  // and up to here searched: the XML declaration is looked at already
+  size_t kept = 0;              // up to here all is decided,
+  size_t at = isFirst ? 1 : 0;  // and up to here searched: the XML declaration is looked at already
   for (;; ++at) {
     at = std::min(text.find(bigEndian('<'), at), text.size());
     if (text.size() - at < PrunedNodes.size()) break;

@@ -10,12 +10,11 @@ namespace {
 // The names are those of the task's own data. In its validation data the columns may be called otherwise, and
 // only the aliases are the same.
 QRVField *findField(const QRVDTreeParameters &task, const QRVString &name, bool inValidationData) {
-  QRVField *own = task.data ? task.data->findField(name) : nullptr;
-  if (!inValidationData) return own;
+  QRVField *own = task.data->findField(name);
+  if (!own || !inValidationData) return own;
   const std::vector<QRVField *> &fields = task.validationData->getFields();
-  const auto found = std::ranges::find_if(fields, [&](const QRVField *field) {
-    return field->getDisplayName() == (own ? own->getDisplayName() : name) &&
-           (!own || field->isNumeric() == own->isNumeric());
+  const auto found = std::ranges::find_if(fields, [own](const QRVField *field) {
+    return field->getDisplayName() == own->getDisplayName() && field->isNumeric() == own->isNumeric();
   });
   return found == fields.end() ? nullptr : *found;
 }

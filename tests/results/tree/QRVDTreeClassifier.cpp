@@ -37,7 +37,7 @@ TEST_F(TreeModel, FindsItsClassByAliasAndPutsItLast) {
 }
 
 TEST_F(TreeModel, PredictsANumberFromValidationData) {
-  global.ivParameters = {.validationData = &data, .fieldNames = {"X"}, .targetFieldName = "X"};
+  global.ivParameters = {.data = &data, .validationData = &data, .fieldNames = {"X"}, .targetFieldName = "X"};
   global.ivUseValidationData = true;
   ASSERT_EQ(model.readSettings(), 0);
   EXPECT_EQ(features(), "-1 X Regression;");
