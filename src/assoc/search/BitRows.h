@@ -1,6 +1,7 @@
-// Counting by bit vectors, for dense data. Where a transaction contains a good part of the candidates, the walk
-// through their tree has to touch all of these. Here an item has a row instead, with a bit for each transaction
-// that holds it, and the support of a candidate is the number of bits that the rows of its items have in common:
+// Counting by bit vectors, for dense data. Where a transaction contains a good part of the candidates, the
+// walk through their tree has to touch all of these. Here an item has a row instead, with a bit for each
+// transaction that holds it, and the support of a candidate is the number of bits that the rows of its items
+// have in common:
 //
 //   transaction   0 1 2 3 4 5 6 7
 //   a             1 1 0 1 1 1 0 1
@@ -8,8 +9,9 @@
 //   c             0 1 1 1 0 1 1 1
 //   {a b c}       . . . 1 . 1 . 1    3
 //
-// The walks tell how dense the data is. When few of them have looked at as many itemsets as the tree has, the rows
-// take over for a block of transactions, which fits the budget and the cache of the processor. Then walks look again.
+// The walks tell how dense the data is. When few of them have looked at each itemset several times, the rows
+// take over for a block of transactions, which fits the budget and the cache of the processor. Then it is the
+// walks' turn again, and they may find that the data has become sparse.
 #pragma once
 
 #include "HashTree.h"
@@ -19,7 +21,8 @@ namespace assoc {
 
 class BitRows {
 public:
-  // The rows take at most so many bytes; with 0 they never take over. The ids of the items are below nids.
+  // The rows take at most so many bytes; with 0 they never take over. All ids are below nids, also those in
+  // the transactions.
   BitRows(const HashTree &candidates, int32_t nids, int64_t limit)
       : ivTree(candidates),
         ivLooksBefore(candidates.comparisons()),
@@ -31,16 +34,19 @@ public:
 
   bool isFull() const { return ivCount == ivWords * WordBits; }
   void add(const Transaction &transaction);
-  // Adds the block to the supports, and closes the rows. False when the build has to stop, which has been raised.
+  // Adds the block to the supports, and closes the rows. False when the build has to stop, which has been
+  // raised.
   bool countBlock(QRVKProgressIndicator &progress);
 
 private:
   using Word = uint64_t;
-  static constexpr size_t WordBits = 64, LongestRow = 256, ShortestRow = 16;
+  static constexpr size_t WordBits = 64, LongestRow = 256, ShortestRow = 16;  // rows in words
   static constexpr int32_t NoRow = -1;
-  // A look at an itemset takes as long as some ten words of a row, of which each stands for 64 walks. The rows have
-  // to be more than twice as fast, since they do not shorten the transactions for the next pass.
-  static constexpr int32_t FewWalks = 256;
+  // A walk's look at an itemset takes as long as ten words of a row, and a word counts 64 transactions. So
+  // both ways are equally fast when 640 walks look at as many itemsets as the tree has. The rows have to be
+  // more than twice as fast, since they do not shorten the transactions for the next pass: 256 walks must do.
+  // As a single long transaction may look at all itemsets, four times as many are asked for.
+  static constexpr int32_t ManyLooks = 4, FewWalks = ManyLooks * 256;
 
   void open();
   int32_t supportOf(Items items);
@@ -58,15 +64,15 @@ private:
   size_t ivCount = 0;  // of transactions
   std::vector<Word> ivBits;
 
-  // What the first items of the last candidate have in common, for each number of them. The next candidate often
-  // begins like it.
+  // What the first items of the last candidate have in common, for each number of them. The next candidate
+  // often begins like it.
   std::vector<Word> ivCommon;
   Items ivLast;
 };
 
 inline bool BitRows::openIfDense() {
   ++ivWalks;
-  const bool isDense = ivTree.comparisons() - ivLooksBefore >= std::max(ivTree.size(), 1);
+  const bool isDense = ivTree.comparisons() - ivLooksBefore > int64_t{ManyLooks} * ivTree.size();
   if (isDense && ivLimit > 0) open();
   if (isDense || ivWalks == FewWalks) {
     ivWalks = 0;
@@ -83,18 +89,19 @@ inline void BitRows::open() {
         if (ivRowOfItem[item] == NoRow) ivRowOfItem[item] = ivRows++;
   }
   ivWords = std::min<size_t>(ivLimit / sizeof(Word) / ivRows, LongestRow);
-  if (ivWords < ShortestRow) ivWords = ivLimit = 0;
+  if (ivWords < ShortestRow) {  // too many items for the budget, now and later
+    ivWords = 0;
+    ivLimit = 0;
+  }
   ivBits.assign(ivRows * ivWords, 0);
   ivCount = 0;
 }
 
-// The table may have new items since they were counted.
 inline void BitRows::add(const Transaction &transaction) {
   Word *const word = &ivBits[ivCount / WordBits];
   const Word bit = Word{1} << ivCount % WordBits;
   for (const Item item : transaction.ivItems)
-    if (item < std::ssize(ivRowOfItem) && ivRowOfItem[item] != NoRow)
-      word[ivRowOfItem[item] * ivWords] |= bit;
+    if (ivRowOfItem[item] != NoRow) word[ivRowOfItem[item] * ivWords] |= bit;
   ++ivCount;
 }
 
@@ -129,7 +136,8 @@ inline int32_t BitRows::supportOf(Items items) {
   return support;
 }
 
-// By hand, since not every processor has an instruction for it: the library's own way takes more than twice as long.
+// By hand, since not every processor has an instruction for it: the library's own way takes more than twice
+// as long.
 inline int32_t BitRows::countOfBits(Word word) {
   word -= word >> 1 & 0x5555555555555555;
   word = (word & 0x3333333333333333) + (word >> 2 & 0x3333333333333333);

@@ -65,7 +65,8 @@ short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) 
     }
     const HashTree::Found found = candidates.incr_substr(transaction, pp.countCustomers);
     if (narrowing) narrowing->keepRestOf(transaction, found);
-    // The rows do not tell what a transaction contains, and take the memory of what is left of them.
+    // The rows do not tell which candidates a transaction contains, and so not what is left of it for later
+    // passes. They take the memory of what has been kept.
     if (rows.openIfDense() && narrowing) {
       narrowing.reset();
       rest->transactions = KeptTransactions(0);

@@ -338,6 +338,21 @@ TEST(Apriori, CountsDenseDataInBlocksThatFitTheBudget) {
   EXPECT_LT(10 * byBits.comparisons(), byWalks.comparisons());
 }
 
+// The rows of bits would lose what is left of the transactions for the next pass.
+TEST(Apriori, OneLongTransactionDoesNotMakeDataDense) {
+  const Messages messages;
+  Shop shop(rowsOf({"a b", "c d", "e f", "g h", "a b c d e f g h", "a c", "b d", "e g"}));
+  shop.prepare("-supcnt 1");
+  std::vector<std::vector<Item>> pairs;
+  for (Item a = 1; a <= 8; ++a)
+    for (Item b = a + 1; b <= 8; ++b) pairs.push_back({a, b});
+  HashTree candidates = treeOf(pairs);
+  Apriori::Rest rest = {2, KeptTransactions(1 << 20)};
+  EXPECT_EQ(shop.search().count_cand(candidates, {}, &rest), 0);
+  EXPECT_TRUE(rest.transactions.isComplete());
+  EXPECT_EQ(rest.transactions.size(), 1);
+}
+
 // The counters of the pairs have room, but neither the large pairs nor the lists of ancestors.
 TEST(Apriori, WhatOutgrowsTheBudgetTooFarEndsTheSearch) {
   Messages messages;
