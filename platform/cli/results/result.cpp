@@ -14,6 +14,19 @@ namespace {
 constexpr size_t blockSize = 16 << 10;  // bytes
 constexpr size_t fewestRows = 64;       // in a block, whatever their size
 
+// The distance from one value of a row to the next, or 0 when they do not lie side by side, as no one promises that
+// they do. SQLite's own call, which finds a value by its number, takes as long as it takes to read it: with it alone
+// a whole clustering of 1,000,000 rows with 10 columns takes 1.68 s instead of 1.37 s.
+ptrdiff_t distanceOfValues(sqlite3_stmt *row) {
+  const auto place = [&](int i) { return reinterpret_cast<char *>(sqlite3_column_value(row, i)); };
+  const int count = sqlite3_column_count(row);
+  const ptrdiff_t distance = count > 1 ? place(1) - place(0) : 0;
+  for (int i = 2; i < count; ++i) {
+    if (place(i) - place(i - 1) != distance) return 0;
+  }
+  return distance;
+}
+
 // Turns the values of SQLite into cells.
 class Cells {
 public:
@@ -81,12 +94,17 @@ Result::Result(Prepared &statement) {
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
   Cells cells(ivStorage);
+  ptrdiff_t distance = 0;
   for (; statement.step(); ++ivRows) {
+    if (ivRows == 0) distance = distanceOfValues(row);
     const size_t place = ivRows & (blockRows() - 1);
     if (place == 0) addBlock();
     Part *const parts = &ivParts[ivParts.size() - ivTypes.size()];
+    sqlite3_value *const first = sqlite3_column_value(row, 0);
     for (int i = 0; i < columns; ++i) {
-      const Cell cell = cells.keep(sqlite3_column_value(row, i));
+      const Cell cell = cells.keep(
+          distance ? reinterpret_cast<sqlite3_value *>(reinterpret_cast<char *>(first) + i * distance)
+                   : sqlite3_column_value(row, i));
       parts[i].words[place] = cell.word;
       parts[i].kinds[place] = cell.kind;
       if (cell.kind != Kind::Text && cell.kind != Kind::Bytes) continue;
