@@ -3,8 +3,8 @@
 CREATE TABLE CUSTOMER (ID INTEGER, AGE SMALLINT, JOB VARCHAR(30), BALANCE DOUBLE, HAS_LEFT CHAR(3));
 CREATE TABLE PURCHASE (BASKET VARCHAR(10), ARTICLE VARCHAR(30));
 
--- A row for each task: the data that it reads, its settings, and the task that is made of both. The
--- procedures that build models read their tasks from tables like this one.
+-- A row for each task: the data that it reads, its settings, and the task that is made of both. A model is
+-- built from it by CALL qrv_spbuildClusModel((SELECT TASK FROM TASK WHERE ID = 'segments'), ...).
 CREATE TABLE TASK (ID VARCHAR(20), DATA CLOB, SETTINGS CLOB, TASK CLOB);
 
 -- The data is a table, some of its columns and perhaps a condition.
