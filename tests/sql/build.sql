@@ -28,18 +28,21 @@ CREATE VIEW MARKS AS WITH RECURSIVE LINES (ID, LINE, REST) AS (
   WHERE instr(REST, char(10)) > 0)
 SELECT ID, LINE FROM LINES WHERE LINE LIKE '<Clustering%' OR LINE LIKE '<Cluster name%' OR LINE LIKE '<Partition %';
 
+SELECT '-- Clusters by categories';
 CALL qrv_spbuildClusModel((SELECT TASK FROM TASKS WHERE ID = 'C10'), NULL, 'MODELS', 'MODEL', 'ID', 'first');
 SELECT DISTINCT LINE FROM MARKS;
+SELECT '-- Clusters by a number';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'AGES', 'MODELS', 'MODEL', 'ID', 'ages');
 SELECT DISTINCT LINE FROM MARKS WHERE ID = 'ages';
 
--- A model takes the place of the one that had its id.
+SELECT '-- A model takes the place of the one that had its id, here "first"';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'AGES', 'MODELS', 'MODEL', 'ID', 'first');
 SELECT ID, LINE FROM MARKS WHERE LINE LIKE '<ClusteringField%';
 
--- Data that can't be mined.
+SELECT '-- Data that cannot be mined: no rows, one value for all';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'EMPTY', 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'CONSTANT', 'MODELS', 'MODEL', 'ID', 'other');
+SELECT '-- Error table: code | SQLSTATE | procedure | message';
 SELECT RC, SQLSTATE, PROCNAME, MESSAGE FROM ERRORS;
 
 -- With a progress table only the rows of the last call with an id are there, between one that tells its start
@@ -48,39 +51,46 @@ UPDATE TASKS SET TASK = udf_setProgTab(TASK, 'PROGRESS');
 INSERT INTO PROGRESS (CALLID, PROCNAME) VALUES (x'00010000000000000000000000000000000000', 'earlier'),
   (x'00010000000000000000000000000000000001', 'other');
 CALL qrv_spbuildClusModelTC('TASKS', 'TASK', 'ID', 'C10', x'00010000000000000000000000000000000000', 'MODELS', 'MODEL', 'ID', 'c10');
+SELECT '-- Start and end of a call: call id | procedure | rows';
 SELECT hex(CALLID), PROCNAME, COUNT(*) FROM PROGRESS
   WHERE KERNELPHASE IS NULL AND KERNELINFO IS NULL AND CANCELREQUEST IS NULL GROUP BY CALLID, PROCNAME;
+SELECT '-- Phases of the task';
 SELECT DISTINCT KERNELPHASEID, KERNELPHASE FROM PROGRESS WHERE KERNELPHASEID > 0;
+SELECT '-- What it tells after a pass';
 SELECT DISTINCT MESSAGE FROM PROGRESS WHERE MESSAGEID = 3071;
 
--- A task stops when somebody asks for it; here a trigger does, in the place of another session.
+SELECT '-- A cancel request ends a task; here a trigger asks, in the place of another session';
 CREATE TRIGGER IMPATIENT AFTER INSERT ON PROGRESS WHEN NEW.KERNELPHASE = 'Final pass'
   BEGIN INSERT INTO PROGRESS (CALLID, CANCELREQUEST) VALUES (NEW.CALLID, 1); END;
 CALL qrv_spbuildClusModelTC('TASKS', 'TASK', 'ID', 'C10', x'00010000000000000000000000000000000001', 'MODELS', 'MODEL', 'ID', 'ages');
 DROP TRIGGER IMPATIENT;
 
--- A model that can't be stored leaves the old one, whatever else is committed.
+SELECT '-- A table that refuses the model, whatever else is committed';
 CREATE TABLE STRICT (ID VARCHAR(20), MODEL DM_CLUSTERINGMODEL, OWNER VARCHAR(20) NOT NULL);
 INSERT INTO STRICT SELECT ID, MODEL, 'me' FROM MODELS WHERE ID = 'ages';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'C10', 'STRICT', 'MODEL', 'ID', 'ages');
+SELECT '-- keeps the older one: id | unchanged';
 SELECT STRICT.ID, STRICT.MODEL = MODELS.MODEL FROM STRICT JOIN MODELS USING (ID);
+SELECT '-- No table for the model, no column of its type';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'C10', 'NOWHERE', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'C10', 'TASKS', 'TASK', 'ID', 'C10');
 
--- Arguments that tell no task or no place for the model.
+SELECT '-- Texts that are no task: NULL, empty, cut off';
 CALL qrv_spbuildClusModel(NULL, NULL, 'MODELS', 'MODEL', 'ID', NULL);
 CALL qrv_spbuildClusModel('', NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModel('<MiningTask', NULL, 'MODELS', 'MODEL', 'ID', 'first');
+SELECT '-- Rows without a task or a place for the model: no id, no table, a missing id, a column of texts';
 CALL qrv_spbuildClusModelTC('TASKS', 'TASK', 'ID', NULL, NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'C10', NULL, 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'missing', 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'DATA', 'ID', 'C10', 'MODELS', 'MODEL', 'ID', 'first');
 
--- A task of another mining function.
+SELECT '-- A clustering task for the three procedures that build trees, and the three that build rules';
 CALL qrv_spbuildClasModel((SELECT TASK FROM TASKS WHERE ID = 'C10'), NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClasModelTC('TASKS', 'TASK', 'ID', 'C10', NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'C10', 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildRuleModel((SELECT TASK FROM TASKS WHERE ID = 'C10'), NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildRuleModelTC('TASKS', 'TASK', 'ID', 'C10', NULL, 'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildRuleModelT('TASKS', 'TASK', 'ID', 'C10', 'MODELS', 'MODEL', 'ID', 'first');
+SELECT '-- None of this has changed a model';
 SELECT ID, LINE FROM MARKS WHERE LINE LIKE '<ClusteringField%';

@@ -1,15 +1,20 @@
 -- Every mistake has its own message and changes nothing.
 CREATE TABLE T (A INTEGER);
+SELECT '-- Mistakes in SQL';
 INSERT INTO T VALUES (1), (nonsense);
 SELECT "B" FROM T;
 SELECT * FROM MISSING;
 SELEC 1;
+SELECT '-- Mistakes in a CALL';
 CALL qrv_nothing(1);
 CALL qrv_spSetenv('QRV_DEBUG');
 CALL qrv_spGetenv('x');
 CALL qrv_spSetenv(5, 'x');
 CALL qrv_spSetenv((SELECT B FROM T), 'x');
+SELECT '-- Mistakes with a function';
 SELECT udf_nothing('');
 SELECT udf_getNOColumns();
+SELECT '-- Nothing has changed: rows';
 SELECT COUNT(*) FROM T;
+SELECT '-- A literal that does not end';
 SELECT 'never closed;

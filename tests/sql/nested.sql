@@ -15,30 +15,35 @@ CREATE TABLE MODELS (ID VARCHAR(20), MODEL DM_CLUSTERINGMODEL);
 CREATE VIEW REPORTED AS SELECT ID, group_concat(DISTINCT P.PROCNAME), (SELECT group_concat(PROCNAME || ' ' || EXCID) FROM ERRORS)
   FROM MODELS, PROGRESS P GROUP BY ID;
 
--- A method that warns and the function that warns, first alone.
+SELECT '-- A method and the function warn, alone: result of the method | of the function';
 CREATE VIEW WARNS AS SELECT length(udf_defClusTask(NULL, DATA, udf_setMinData(CLUSTERS, 50))) > 0 METHOD FROM SETTING;
 CREATE VIEW GUESSES AS SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'sex', qrv_record('REGION', 'n'));
 SELECT * FROM WARNS, GUESSES;
 
--- In the data that is mined.
+SELECT '-- They warn in the data that is mined';
 ALTER TABLE C10 RENAME TO ROWS;
 CREATE VIEW C10 AS SELECT ROWS.* FROM ROWS, GUESSES WHERE (SELECT METHOD FROM WARNS);
 CALL qrv_spbuildClusModel((SELECT TASK FROM TASK), NULL, 'MODELS', 'MODEL', 'ID', 'view');
+SELECT '-- Model | its progress is told by | its messages are told by';
 SELECT * FROM REPORTED;
 DROP VIEW C10;
 ALTER TABLE ROWS RENAME TO C10;
 
--- In the table for the model.
+SELECT '-- They warn in the table for the model';
 CREATE TABLE SEEN (METHOD INTEGER, PREDICTED VARCHAR(5));
 CREATE TRIGGER STORED AFTER INSERT ON MODELS BEGIN INSERT INTO SEEN SELECT * FROM WARNS, GUESSES; END;
 CALL qrv_spbuildClusModel((SELECT TASK FROM TASK), NULL, 'MODELS', 'MODEL', 'ID', 'model');
+SELECT '-- Model | its progress is told by | its messages are told by';
 SELECT * FROM REPORTED WHERE ID = 'model';
 DROP TRIGGER STORED;
 
--- In the tables into which the task reports.
+SELECT '-- They warn in the tables into which the task reports';
 CREATE TRIGGER PROGRESSED AFTER INSERT ON PROGRESS WHEN NEW.KERNELINFO IS NOT NULL BEGIN INSERT INTO SEEN SELECT * FROM WARNS, GUESSES; END;
 CREATE TRIGGER FAILED AFTER INSERT ON ERRORS WHEN NEW.EXCID = 2359 BEGIN INSERT INTO SEEN SELECT * FROM WARNS, GUESSES; END;
 CALL qrv_spbuildClusModel((SELECT TASK FROM TASK), NULL, 'MODELS', 'MODEL', 'ID', 'progress');
+SELECT '-- Model | its progress is told by | its messages are told by';
 SELECT * FROM REPORTED WHERE ID = 'progress';
+SELECT '-- They warn beside an error of the task';
 CALL qrv_spbuildClusModel((SELECT TASK FROM TASK), NULL, 'NOWHERE', 'MODEL', 'ID', 'error');
+SELECT '-- The error is told by | message';
 SELECT PROCNAME, EXCID FROM ERRORS WHERE RC = 'E';

@@ -1,6 +1,9 @@
 -- Tables, their rows and what the server's catalog says about them.
 CREATE TABLE CUSTOMERS (ID INTEGER NOT NULL, NAME VARCHAR(20), INCOME DECIMAL(9,2), SINCE DATE);
 INSERT INTO CUSTOMERS VALUES (1, 'Ada; or so', 1500.5, '2001-02-03'), (2, NULL, NULL, '2000-01-01');
+SELECT '-- Customers: id | name | income | since';
 SELECT * FROM CUSTOMERS ORDER BY ID FOR FETCH ONLY;
+SELECT '-- Without a name: name | days';
 SELECT NAME, DAYS(SINCE) FROM CUSTOMERS WHERE NAME IS NULL;
+SELECT '-- Catalog: column | type | length | scale | nullable';
 SELECT NAME, COLTYPE, LENGTH, SCALE, NULLS FROM SYSVYK.SYSCOLUMNS WHERE TBNAME = 'CUSTOMERS' ORDER BY COLNO;

@@ -64,7 +64,9 @@ SELECT '-- Plain rules';
 UPDATE RUN SET SHOP = 'corner';
 CALL qrv_spbuildRuleModel((SELECT TASK FROM TASK), NULL, 'MODELS', 'MODEL', 'ID', 'm');
 SELECT LINE FROM LINES WHERE TAG IN ('DataField', 'AssociationModel', 'MiningField', 'ModelStats');
+SELECT '-- Itemset | support';
 SELECT ITEMS, SUPPORT FROM ITEMSETS;
+SELECT '-- Rule | support | confidence';
 SELECT * FROM RULES;
 
 SELECT '-- Of two items at most';
@@ -135,6 +137,7 @@ UPDATE TASK SET TASK = udf_setErrorTab(udf_setProgTab(TASK, 'PROGRESS'), 'ERRORS
 CREATE TRIGGER IMPATIENT AFTER INSERT ON PROGRESS WHEN NEW.ITERATIONNO = 2 AND NEW.PROGRESS > 0.4
   BEGIN INSERT INTO PROGRESS (CALLID, CANCELREQUEST) VALUES (NEW.CALLID, 1); END;
 CALL qrv_spbuildRuleModelTC('TASK', 'TASK', 'ID', 't', x'00010000000000000000000000000000000000', 'MODELS', 'MODEL', 'ID', 'm');
+SELECT '-- The model: id | is the old one';
 SELECT ID, MODEL = (SELECT MODEL FROM OLD) FROM MODELS;
 
 SELECT '-- A request during the rules comes too late';
@@ -143,8 +146,11 @@ CREATE TRIGGER IMPATIENT AFTER INSERT ON PROGRESS WHEN NEW.KERNELPHASEID = 8102
   BEGIN INSERT INTO PROGRESS (CALLID, CANCELREQUEST) VALUES (NEW.CALLID, 1); END;
 CALL qrv_spbuildRuleModelTC('TASK', 'TASK', 'ID', 't', x'00010000000000000000000000000000000000', 'MODELS', 'MODEL', 'ID', 'm');
 SELECT * FROM HEAD;
+SELECT '-- It is told: code | message';
 SELECT RC, MESSAGE FROM ERRORS WHERE EXCID > 8000;
+SELECT '-- What the engine tells of itself';
 SELECT KERNELINFO FROM PROGRESS WHERE KERNELINFO IS NOT NULL;
+SELECT '-- Progress: phase | length of the itemsets | quality | messages | shares';
 -- A slow machine repeats a report now and then.
 SELECT KERNELPHASEID, ITERATIONNO, QUALITYVALUE, group_concat(DISTINCT MESSAGEID), group_concat(DISTINCT round(PROGRESS, 2))
   FROM PROGRESS WHERE KERNELPHASEID > 0 GROUP BY 1, 2, 3 ORDER BY min(rowid);

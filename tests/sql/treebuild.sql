@@ -32,26 +32,32 @@ SELECT ID, LINE FROM LINES
   WHERE LINE LIKE '%<Node %' OR LINE LIKE '%Predicate %' OR LINE LIKE '%<Array%' AND instr(REST, '<MiningSchema') > 0;
 
 UPDATE TASKS SET TASK = udf_setProgTab(TASK, 'PROGRESS') WHERE ID = 'plain';
+SELECT '-- The first tree: confusion matrix and nodes';
 CALL qrv_spbuildClasModel((SELECT TASK FROM TASKS WHERE ID = 'plain'), NULL, 'MODELS', 'MODEL', 'ID', 'tree');
 SELECT LINE FROM MARKS;
+SELECT '-- Its progress: phase | message | reports | share';
 SELECT KERNELPHASE, MESSAGE, COUNT(*), MAX(PROGRESS) FROM PROGRESS WHERE KERNELPHASEID > 0
   GROUP BY KERNELPHASEID, MESSAGE;
 
--- However it grows, it is the same tree.
+SELECT '-- However it grows, it is the same tree';
 CREATE TABLE FIRST AS SELECT pmml(MODEL) AS TEXT FROM MODELS;
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'disk', 'MODELS', 'MODEL', 'ID', 'tree');
 SELECT 'same', pmml(MODEL) = TEXT FROM MODELS, FIRST;
 
+SELECT '-- At least 25 records in a node';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'small', 'MODELS', 'MODEL', 'ID', 'small');
 SELECT LINE FROM MARKS WHERE ID = 'small';
+SELECT '-- Costs: both matrices, and the nodes';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'costs', 'MODELS', 'MODEL', 'ID', 'costs');
 SELECT LINE FROM MARKS WHERE ID = 'costs';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'bare', 'MODELS', 'MODEL', 'ID', 'bare');
+SELECT '-- The limit of distributions: model | statistics | partitions';
 SELECT ID, instr(pmml(MODEL), '<ModelStats') > 0, instr(pmml(MODEL), '<Partition') > 0 FROM MODELS
   WHERE ID IN ('tree', 'bare') ORDER BY ID;
+SELECT '-- The warning about them';
 SELECT MESSAGE FROM ERRORS WHERE RC = 'W';
 
--- A cancel request ends the build in whichever phase it comes.
+SELECT '-- A cancel request ends the build in whichever phase it comes: error, phase';
 CREATE TABLE WISH (PHASE INTEGER, MESSAGE INTEGER);
 CREATE TRIGGER CANCEL AFTER INSERT ON PROGRESS
   WHEN EXISTS (SELECT * FROM WISH WHERE PHASE = NEW.KERNELPHASEID AND MESSAGE = coalesce(NEW.MESSAGEID, 0))
@@ -72,10 +78,13 @@ SELECT MAX(KERNELPHASEID) FROM PROGRESS WHERE CALLID IS NOT NULL;
 DROP TRIGGER CANCEL;
 
 -- What fails leaves the old model as it is.
+SELECT '-- Errors: an unknown option, one class, no classes';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'letter', 'MODELS', 'MODEL', 'ID', 'tree');
 DELETE FROM T40 WHERE C = 'hi';
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'disk', 'MODELS', 'MODEL', 'ID', 'tree');
 UPDATE T40 SET C = NULL;
 CALL qrv_spbuildClasModelT('TASKS', 'TASK', 'ID', 'small', 'MODELS', 'MODEL', 'ID', 'new');
+SELECT '-- Error table: SQLSTATE | message';
 SELECT SQLSTATE, EXCID FROM ERRORS WHERE RC = 'E';
+SELECT '-- What fails leaves the old model: id | is the first tree';
 SELECT ID, pmml(MODEL) = TEXT FROM MODELS, FIRST ORDER BY ID;

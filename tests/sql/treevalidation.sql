@@ -24,40 +24,41 @@ CREATE VIEW MARKS AS WITH RECURSIVE LINES (ID, LINE, REST) AS (
 SELECT ID, LINE FROM LINES WHERE LINE LIKE '<TreeModel%' OR LINE LIKE '<Node %' OR LINE LIKE '%Predicate %'
   OR LINE LIKE '<Array%' AND instr(REST, '</Matrix>') BETWEEN 1 AND 200;
 
--- The validation is predicted from the training, not from its own classes: five of eight are wrong.
+SELECT '-- The validation is predicted from the training, not from its own classes: five of eight are wrong';
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
 SELECT LINE FROM MARKS;
 
--- Such a model can be applied and tested, without a complaint about its second TreeModel.
+SELECT '-- Such a model can be applied';
 SELECT group_concat(PREDICTED, '') FROM OTHER, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'tree', qrv_record('AGE', AGE));
+SELECT '-- and tested, without a complaint about its second TreeModel';
 CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
 SELECT LINE FROM MARKS WHERE ID = 'test';
 SELECT 'complaints', count(*) FROM ERRORS WHERE RC <> 'I';
 
--- A new class gets its row, a record without a class is left out, and one without an age goes down both sides.
+SELECT '-- A new class gets its row, a record without a class is left out, and one without an age goes down both sides';
 INSERT INTO OTHER (AGE, C) VALUES (60, 'new'), (61, NULL), (NULL, 'n');
 CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
 SELECT LINE FROM MARKS WHERE ID = 'test';
 
--- The costs of the build decide in its tests too: here for n, where the counts are even.
+SELECT '-- The costs of the build decide in its tests too: here for n, where the counts are even';
 INSERT INTO COSTS VALUES ('n', 'y', 2);
 UPDATE BASE SET SETTINGS = udf_setCostMat(SETTINGS, 'COSTS', 'ACTUAL', 'PREDICTED', 'COST');
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
 CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
 SELECT LINE FROM MARKS WHERE ID = 'test' AND LINE LIKE '<Array%';
--- Costs of 1 are stored, and the counts are found all the same.
+SELECT '-- Costs of 1 are stored, and the counts are found all the same: class | confidence';
 UPDATE COSTS SET COST = 1;
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
 SELECT PREDICTED, CONFIDENCE FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'tree', qrv_record('AGE', 50));
 
--- The statistics of a tree that has grown from a sample fit their totals.
+SELECT '-- The statistics of a tree that has grown from a sample fit their totals';
 UPDATE BASE SET SETTINGS = udf_setPowerOptions(SETTINGS, '-S -sampleFraction 0.8');
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
 SELECT LINE FROM MARKS WHERE ID = 'tree' AND LINE LIKE '<Node%' LIMIT 1;
 CALL qrv_sptestClasModel((SELECT TEST FROM BASE), NULL, 'RESULTS', 'MODEL', 'ID', 'test');
 SELECT 'complaints', count(*) FROM ERRORS WHERE RC <> 'I';
 
--- The fields of other data meet those of the model by their aliases, whatever their columns are called.
+SELECT '-- The fields of other data meet those of the model by their aliases, whatever their columns are called';
 CREATE TABLE HERE AS SELECT AGE AS F1, AGE * 7 % 11 AS F2, C FROM TRAIN;
 CREATE TABLE THERE AS SELECT F2 AS F1, F1 AS F2, C AS KIND FROM HERE;
 CREATE VIEW ALIASED AS SELECT column1 AS ID, udf_setColumns(udf_defMiningData(NULL, column1), '<Column name="' || column2
@@ -68,15 +69,16 @@ CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, H.DATA, T.DATA, udf_clas
 CALL qrv_sptestClasInputModel((SELECT DATA FROM ALIASED WHERE ID = 'THERE'), 'TREES', 'MODEL', 'ID', 'aliased', 'RESULTS', 'MODEL', 'ID', 'aliased');
 SELECT LINE FROM MARKS WHERE ID = 'aliased' AND LINE NOT LIKE '<Node%';
 
--- A field that a task names twice is one field of the model.
+SELECT '-- A field that a task names twice is one field of the model';
 CALL qrv_spbuildClasModel((SELECT replace(udf_defClasTask(NULL, TRAINING, OTHERS, SETTINGS), '</LogicalDataSpec>',
   '<MiningField name="AGE" type="categorical"/></LogicalDataSpec>') FROM BASE), NULL, 'TREES', 'MODEL', 'ID', 'aliased');
 SELECT PREDICTED FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'aliased', qrv_record('AGE', 50));
 
--- A test takes no other maker's tree, and a validation that fails leaves the old model.
+SELECT '-- A test takes no other maker''s tree';
 CREATE TABLE FILES (ID VARCHAR(20), MODEL BLOB);
 INSERT INTO FILES SELECT ID, CAST(replace(pmml(MODEL), 'Copyright', 'Not') AS BLOB) FROM TREES;
 CALL qrv_sptestClasInputModel((SELECT OTHERS FROM BASE), 'FILES', 'MODEL', 'ID', 'tree', 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT '-- A validation that fails leaves the old models';
 CREATE TABLE OLD AS SELECT * FROM TREES;
 UPDATE OTHER SET C = NULL;
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
