@@ -21,7 +21,7 @@ TreeClassifier::TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &glo
 
   ivInputSize = treeGlobal.ivDataInput->getInputSize();
   if (ivInputSize < 0) {
-    ivInputSize = 50000;  // only for the progress: files take any number
+    ivInputSize = 50000;  // a guess, by which only the progress goes: lists in files take any number
     treeGlobal.onDisk = true;
   }
   treeGlobal.ivNumberOfRecords = ivInputSize;
@@ -102,15 +102,17 @@ void TreeClassifier::PruneTreeForAcc() {
   treeGlobal.leafCount = treeGlobal.nodeCount + 1;
   if (!(treeGlobal.pruneFactor > 0)) return;
   const TreePruning pruning(root, treeGlobal);
-  if (treeGlobal.pruningMethod == TreeGlobal::FULL_MDL) {
-    pruning.fullMdlPruning(root);
-  } else if (treeGlobal.pruningMethod == TreeGlobal::PARTIAL_MDL) {
-    pruning.partialMdlPruning(root);
-  } else if (treeGlobal.pruningMethod == TreeGlobal::FULL_THEN_PARTIAL_MDL) {
-    treeGlobal.pruningMethod = TreeGlobal::FULL_MDL;
-    pruning.fullMdlPruning(root);
-    treeGlobal.pruningMethod = TreeGlobal::SECOND_STAGE_MDL;
-    pruning.partialMdlPruning2(root);
+  switch (treeGlobal.pruningMethod) {
+    case TreeGlobal::FULL_MDL:
+      pruning.fullMdlPruning(root);
+      break;
+    case TreeGlobal::PARTIAL_MDL:
+      pruning.partialMdlPruning(root);
+      break;
+    case TreeGlobal::FULL_THEN_PARTIAL_MDL:
+      pruning.fullMdlPruning(root);
+      pruning.partialMdlPruning2(root);
+      break;
   }
   restoreChildren(root);
   clearDeleted(root);  // also what lies below a pruned node
@@ -184,10 +186,11 @@ void TreeClassifier::normalizeCostMatrix() {
       ++count;
     }
   if (count == 0) return;
-  // The product of the costs of many classes may be beyond the doubles, and so may the factor of tiny ones.
+  // The product of many costs may be too large or too small for a double, and the factor of tiny costs may be
+  // too large. Logarithms take their place then.
   const double meanLog = (std::isnormal(product) ? std::log(product) : sumOfLogs) / count;
   const double factor = 1 / std::exp(meanLog);
-  constexpr double highest = 1e290;  // the costs of all records still add up to a number
+  constexpr double highest = 1e290;  // so that the sum of the costs of all records stays finite
   for (int actual = 0; actual < costs.rows(); ++actual)
     for (int predicted = 0; predicted < costs.columns(); ++predicted) {
       double &cost = costs[actual][predicted];

@@ -17,25 +17,6 @@ TreePruning::TreePruning(const TreeNode &root, const TreeGlobal &global)
 
 // ---- Lengths ----------------------------------------------------------------------------------------------
 
-float TreePruning::leafCost() const {
-  if (ivGlobal.pruningMethod == TreeGlobal::FULL_MDL) return 1;
-  return ivGlobal.pruningMethod == TreeGlobal::PARTIAL_MDL ? 2 : 0;
-}
-
-// A node also tells which of the cases it is that the method knows.
-float TreePruning::nonLeafCost(const TreeNode &node) const {
-  switch (ivGlobal.pruningMethod) {
-    case TreeGlobal::FULL_MDL:
-    case TreeGlobal::PARTIAL_MDL:
-      return solCost(node) + leafCost();
-    case TreeGlobal::SECOND_STAGE_MDL:
-      return solCost(node) + std::log(3.0F);
-    case TreeGlobal::FULL_THEN_PARTIAL_MDL:
-      break;
-  }
-  return 0;
-}
-
 float TreePruning::solCost(const TreeNode &node) const {
   if (node._test->ftrType() == QRV_FTR_CONTINUOUS) return TreeGlobal::numericTestCost;
   if (node._test->ftrType() != QRV_FTR_CATEGORICAL) return 0;
@@ -60,40 +41,41 @@ float TreePruning::partialError(const TreeNode &node) const {
   return node._parent ? errorCost(node, node._parent->_label) : 0;
 }
 
-float TreePruning::completeLength(const TreeNode &node) const {
-  return node.child(0)._mdlLength + node.child(1)._mdlLength + nonLeafCost(node);
+float TreePruning::completeLength(const TreeNode &node, KindCosts kind) const {
+  return node.child(0)._mdlLength + node.child(1)._mdlLength + nonLeafCost(node, kind);
 }
 
-float TreePruning::noLeftLength(const TreeNode &node) const {
-  return node.child(1)._mdlLength + partialError(node.child(0)) + nonLeafCost(node);
+float TreePruning::noLeftLength(const TreeNode &node, KindCosts kind) const {
+  return node.child(1)._mdlLength + partialError(node.child(0)) + nonLeafCost(node, kind);
 }
 
-float TreePruning::noRightLength(const TreeNode &node) const {
-  return node.child(0)._mdlLength + partialError(node.child(1)) + nonLeafCost(node);
+float TreePruning::noRightLength(const TreeNode &node, KindCosts kind) const {
+  return node.child(0)._mdlLength + partialError(node.child(1)) + nonLeafCost(node, kind);
 }
 
 // ---- Pruning by length ------------------------------------------------------------------------------------
 
-// Gives each node its length, from the bottom up. decide(node) answers for a node that has a choice.
+// Gives each node its length, from the bottom up. Where the method has a choice, decide(node) makes it and
+// returns the length.
 template <class Decide>
-float TreePruning::prune(TreeNode &top, bool passesDeletedNodes, Decide decide) const {
-  const auto isPassed = [&](const TreeNode &node) {
-    return passesDeletedNodes && node._deleted && &node != &top;
+float TreePruning::prune(TreeNode &top, KindCosts kind, bool skipsDeletedNodes, Decide decide) const {
+  const auto isSkipped = [&](const TreeNode &node) {
+    return skipsDeletedNodes && node._deleted && &node != &top;
   };
   const auto hasAllOfParent = [](const TreeNode &node) {
     return node._parent && node._parent->_points == node._points;
   };
   const auto enter = [&](const TreeNode &node) {
-    return !isPassed(node) && node._points > 0 && !hasAllOfParent(node) && !node.decides();
+    return !isSkipped(node) && node._points > 0 && !hasAllOfParent(node) && !node.decides();
   };
   const auto leave = [&](TreeNode &node) {
-    if (isPassed(node)) return;
+    if (isSkipped(node)) return;
     if (node._points == 0)
       node._mdlLength = 0;
     else if (hasAllOfParent(node))
       node._mdlLength = Unreachable;
-    else if (node.decides() || (isPassed(node.child(0)) && isPassed(node.child(1))))
-      node._mdlLength = leafLength(node);
+    else if (node.decides() || (isSkipped(node.child(0)) && isSkipped(node.child(1))))
+      node._mdlLength = leafLength(node, kind);
     else
       node._mdlLength = decide(node);
   };
@@ -102,20 +84,30 @@ float TreePruning::prune(TreeNode &top, bool passesDeletedNodes, Decide decide) 
 }
 
 float TreePruning::fullMdlPruning(TreeNode &top) const {
-  return prune(top, false, [this](TreeNode &node) {
-    const float asLeaf = leafLength(node), asSplit = completeLength(node);
+  constexpr KindCosts kind = {.leaf = 1, .split = 1};
+  return prune(top, kind, false, [&](TreeNode &node) {
+    const float asLeaf = leafLength(node, kind), asSplit = completeLength(node, kind);
     node._pruned = asLeaf <= asSplit;
     return node._pruned ? asLeaf : asSplit;
   });
 }
 
-float TreePruning::pruneChildren(TreeNode &top, bool mayBecomeLeaf) const {
-  return prune(top, mayBecomeLeaf, [&](TreeNode &node) {
-    const float noLeft = noLeftLength(node), noRight = noRightLength(node);
-    const float asSplit = std::min({completeLength(node), noLeft, noRight});
-    if (mayBecomeLeaf && leafLength(node) <= asSplit) {
+float TreePruning::partialMdlPruning(TreeNode &top) const {
+  return pruneChildren(top, {.leaf = 2, .split = 2}, true);
+}
+
+// Which nodes are leaves has been settled before. A split has both children, or only the first or the second.
+float TreePruning::partialMdlPruning2(TreeNode &top) const {
+  return pruneChildren(top, {.leaf = 0, .split = std::log(3.0F)}, false);
+}
+
+float TreePruning::pruneChildren(TreeNode &top, KindCosts kind, bool mayBecomeLeaf) const {
+  return prune(top, kind, mayBecomeLeaf, [&](TreeNode &node) {
+    const float noLeft = noLeftLength(node, kind), noRight = noRightLength(node, kind);
+    const float asSplit = std::min({completeLength(node, kind), noLeft, noRight});
+    if (mayBecomeLeaf && leafLength(node, kind) <= asSplit) {
       node._pruned = true;
-      return leafLength(node);
+      return leafLength(node, kind);
     }
     if (noLeft == asSplit)
       node.child(0)._deleted = true;

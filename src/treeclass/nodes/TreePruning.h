@@ -8,31 +8,34 @@
 
 class QRV_EXPORT TreePruning {
 public:
-  // For the tree as it has grown. The costs are those of the settings' pruning method, when they are needed.
-  TreePruning(const TreeNode &root, const TreeGlobal &global);
+  TreePruning(const TreeNode &root, const TreeGlobal &global);  // for the tree as it has grown
 
   // Each returns the length of the subtree. The first prunes whole nodes. The second may instead mark one
   // child as deleted, so that the node decides for its records; the third does only that.
   float fullMdlPruning(TreeNode &top) const;
-  float partialMdlPruning(TreeNode &top) const { return pruneChildren(top, true); }
-  float partialMdlPruning2(TreeNode &top) const { return pruneChildren(top, false); }
+  float partialMdlPruning(TreeNode &top) const;
+  float partialMdlPruning2(TreeNode &top) const;
 
   // ---- What it takes to describe a node -------------------------------------------------------------------
-  float leafCost() const;
-  float nonLeafCost(const TreeNode &node) const;
+  // The description says of each node whether it is a leaf or a split, and which of its children are left out.
+  // What that takes depends on the choices that a method has.
+  struct KindCosts {
+    float leaf, split;
+  };
   float solCost(const TreeNode &node) const;  // its test
   float info(const TreeNode &node) const { return errorCost(node, node._label); }
   float partialError(const TreeNode &node) const;  // its errors when its parent decides
-  float leafLength(const TreeNode &node) const { return leafCost() + info(node); }
+  float leafLength(const TreeNode &node, KindCosts kind) const { return kind.leaf + info(node); }
   // When the children have their lengths: with both of them, and without one.
-  float completeLength(const TreeNode &node) const;
-  float noLeftLength(const TreeNode &node) const;
-  float noRightLength(const TreeNode &node) const;
+  float completeLength(const TreeNode &node, KindCosts kind) const;
+  float noLeftLength(const TreeNode &node, KindCosts kind) const;
+  float noRightLength(const TreeNode &node, KindCosts kind) const;
 
 private:
   template <class Decide>
-  float prune(TreeNode &top, bool passesDeletedNodes, Decide decide) const;
-  float pruneChildren(TreeNode &top, bool mayBecomeLeaf) const;
+  float prune(TreeNode &top, KindCosts kind, bool skipsDeletedNodes, Decide decide) const;
+  float pruneChildren(TreeNode &top, KindCosts kind, bool mayBecomeLeaf) const;
+  float nonLeafCost(const TreeNode &node, KindCosts kind) const { return solCost(node) + kind.split; }
   float errorCost(const TreeNode &node, float prediction) const;
 
   const TreeGlobal &ivGlobal;

@@ -23,7 +23,7 @@ struct QRV_EXPORT TreeGlobal : QRVDTreeGlobal {
 
   // ---- How the tree grows; it is the same tree in every way -----------------------------------------------
   bool onDisk = false;      // -onDisk: the lists lie in files, as they do when the budget is too small
-  bool multiple = false;    // -multiple: nodes share these files, as they always do
+  bool multiple = false;    // -multiple: nodes share these files. Without effect: they always do
   bool unified = false;     // -unified: children are evaluated in the pass that distributes their entries
   bool depthFirst = false;  // -depthFirst: node by node, not level by level
 
@@ -47,14 +47,14 @@ struct QRV_EXPORT TreeGlobal : QRVDTreeGlobal {
   char subsetCode = 'g';  // -sub
 
   // ---- Pruning --------------------------------------------------------------------------------------------
-  enum PruningMethod { FULL_MDL, PARTIAL_MDL, FULL_THEN_PARTIAL_MDL, SECOND_STAGE_MDL };
-  PruningMethod pruningMethod = FULL_THEN_PARTIAL_MDL;  // which goes through FULL_MDL and SECOND_STAGE_MDL
-  char pruningCode = 'B';                               // -pruning
+  enum PruningMethod { FULL_MDL, PARTIAL_MDL, FULL_THEN_PARTIAL_MDL };
+  PruningMethod pruningMethod = FULL_THEN_PARTIAL_MDL;
+  char pruningCode = 'B';  // -pruning
   static constexpr float numericTestCost = 1;
   double pruneFactor = 1;    // -pruneFactor: divides the cost of errors; 0: nothing is pruned
-  int pruneDepth = INT_MAX;  // -pruneDepth: nodes of this depth are pruned,
-  int pruneSize = 5;         // -pruneSize: and those with fewer records,
-  float accuracy = 1;        // -acc, in percent: and those with this share of their class
+  int pruneDepth = INT_MAX;  // -pruneDepth: nodes of this depth are pruned
+  int pruneSize = 5;         // -pruneSize: nodes with fewer records are pruned
+  float accuracy = 1;        // -acc, in percent: nodes with at least this share of their class are pruned
   const QRVDValueMapping *costMatrixSource = nullptr;  // the task's; null: none
 
   // ---- Classification -------------------------------------------------------------------------------------

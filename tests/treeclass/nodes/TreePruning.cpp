@@ -37,7 +37,7 @@ TEST_F(Pruning, AddsTheLengthsOfNodesTestsAndErrors) {
   root()._test = root().child(0)._test;  // the third on these categories
   const TreePruning pruning(root(), *global);
   EXPECT_EQ(pruning.solCost(root()), std::log(3.0F));
-  EXPECT_EQ(pruning.leafLength(root()), 1 + 12);
+  EXPECT_EQ(pruning.leafLength(root(), {.leaf = 1, .split = 1}), 1 + 12);
   EXPECT_EQ(pruning.partialError(root().child(1)), 11);
   global->ivCostMatrix[1][0] = 0.5;
   EXPECT_EQ(pruning.info(root()), 6);
