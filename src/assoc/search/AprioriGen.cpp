@@ -4,7 +4,8 @@ namespace assoc {
 
 namespace {
 
-// The itemsets of a sorted list for which part(itemset) is the key. From the begin on, the parts ascend.
+// The itemsets for which part(itemset) is the key, in a list that is sorted by these parts; only from the
+// begin on.
 template <class Part>
 std::span<String *const> groupOf(const StringArr &list, size_t begin, Items key, Part part) {
   const auto isBelow = [](Items a, Items b) { return std::ranges::lexicographical_compare(a, b); };
@@ -29,7 +30,7 @@ AprioriGen::AprioriGen(StringArr itemsets, const HashTree &pruneTree, AlgStat &s
       ivOptions(options),
       ivByPrefix(std::move(itemsets)),
       ivLength(ivByPrefix.getMaxItemsetLength()),
-      ivJoin(options.select ? SUFFIX : PREFIX),
+      ivJoins(joinsFor(options, ivLength)),
       ivCandidate(ivLength + 1),
       ivPart(ivLength) {
   ivByPrefix.sort(str_cmp);
@@ -37,8 +38,15 @@ AprioriGen::AprioriGen(StringArr itemsets, const HashTree &pruneTree, AlgStat &s
     ivBySuffix = ivByPrefix;
     ivBySuffix.sort(str_2_cmp);
   }
-  progress.lastProgress = 0;
-  progress.rangeWidth = !options.select ? 1 : ivLength == 2 ? 0.3333 : 0.5;  // for each join
+  progress.lastProgress = progress.rangeStart = 0;
+  progress.rangeWidth = ivJoins.size() == 3 ? 0.3333 : 1.0 / ivJoins.size();  // for each join
+}
+
+AprioriGen::Joins AprioriGen::joinsFor(const Options &options, size_t length) {
+  static constexpr Join all[] = {SUFFIX, CHAIN, PREFIX}, withoutChain[] = {SUFFIX, PREFIX},
+                        onlyPrefix[] = {PREFIX};
+  if (!options.select) return onlyPrefix;
+  return length == 2 ? Joins(all) : Joins(withoutChain);
 }
 
 int64_t AprioriGen::memUsed() const {
@@ -48,25 +56,32 @@ int64_t AprioriGen::memUsed() const {
 // ---- The pairs to join ------------------------------------------------------------------------------------
 
 bool AprioriGen::nextOuter() {
-  while (ivJoin != DONE && ivNextOuter == ivByPrefix.size()) nextJoin();
-  if (ivJoin == DONE || !ivProgress.goesOn()) return false;
-  ivOuter = (ivJoin == SUFFIX ? ivBySuffix : ivByPrefix).str(ivNextOuter++);
+  while (!ivJoins.empty() && ivNextOuter == ivByPrefix.size()) nextJoin();
+  if (ivJoins.empty() || !ivProgress.goesOn()) return false;
+  ivOuter = (ivJoins.front() == SUFFIX ? ivBySuffix : ivByPrefix).str(ivNextOuter++);
   findPartners(*ivOuter);
   return true;
 }
 
-void AprioriGen::findPartners(const String &outer) {
-  const size_t begin = ivOptions.ordered_pairs ? 0 : ivNextOuter;
-  if (ivJoin == PREFIX) ivPartners = groupOf(ivByPrefix, begin, prefixOf(&outer), prefixOf);
-  if (ivJoin == SUFFIX) ivPartners = groupOf(ivBySuffix, begin, suffixOf(&outer), suffixOf);
-  if (ivJoin == CHAIN) ivPartners = groupOf(ivBySuffix, 0, prefixOf(&outer), suffixOf);
+void AprioriGen::nextJoin() {
+  ivJoins = ivJoins.subspan(1);
+  ivNextOuter = 0;
+  if (!ivJoins.empty()) ivProgress.rangeStart += ivProgress.rangeWidth;
 }
 
-void AprioriGen::nextJoin() {
-  if (ivJoin == SUFFIX) ivProgress.rangeStart = ivProgress.rangeWidth;
-  if (ivJoin == CHAIN) ivProgress.rangeStart += ivProgress.rangeWidth;
-  ivJoin = ivJoin == PREFIX ? DONE : ivJoin == SUFFIX && ivLength == 2 ? CHAIN : PREFIX;
-  ivNextOuter = 0;
+void AprioriGen::findPartners(const String &outer) {
+  const size_t begin = ivOptions.ordered_pairs ? 0 : ivNextOuter;
+  switch (ivJoins.front()) {
+    case PREFIX:
+      ivPartners = groupOf(ivByPrefix, begin, prefixOf(&outer), prefixOf);
+      break;
+    case SUFFIX:
+      ivPartners = groupOf(ivBySuffix, begin, suffixOf(&outer), suffixOf);
+      break;
+    case CHAIN:
+      ivPartners = groupOf(ivBySuffix, 0, prefixOf(&outer), suffixOf);
+      break;
+  }
 }
 
 // ---- Candidates -------------------------------------------------------------------------------------------
@@ -74,27 +89,34 @@ void AprioriGen::nextJoin() {
 Items AprioriGen::get_next() {
   do {
     while (!ivPartners.empty()) {
-      const String *const partner = ivPartners.front();
+      const size_t firstLeftOut = joinWith(*ivPartners.front());
       ivPartners = ivPartners.subspan(1);
-
-      // The items of one, and of the other the item that is new.
-      if (ivJoin == PREFIX) {
-        *std::ranges::copy(ivOuter->ivItems, ivCandidate.begin()).out = partner->ivItems.back();
-      } else if (ivJoin == CHAIN) {
-        *std::ranges::copy(partner->ivItems, ivCandidate.begin()).out = ivOuter->ivItems.back();
-      } else {
-        ivCandidate.front() = ivOuter->ivItems.front();
-        std::ranges::copy(partner->ivItems, ivCandidate.begin() + 1);
-      }
       if (ivOptions.dup_tree && ivOptions.dup_tree->get_str(ivCandidate)) continue;
-
-      // The two parts that were joined need no test.
-      const size_t firstToTest = ivJoin == PREFIX ? 0 : ivJoin == CHAIN ? 1 : 2;
-      if (!small_substr(firstToTest, firstToTest + ivLength - 1)) return ivCandidate;
+      if (!small_substr(firstLeftOut, firstLeftOut + ivLength - 1)) return ivCandidate;
       ++ivStat.open().npruned;
     }
   } while (nextOuter());
   return {};
+}
+
+// Makes the candidate: the items of one itemset, and of the other the item that is new. Two of its parts are
+// known, since they have just been joined. The other parts lack one item each: returns the first position of
+// these items.
+size_t AprioriGen::joinWith(const String &partner) {
+  const auto candidate = ivCandidate.begin();
+  switch (ivJoins.front()) {
+    case PREFIX:
+      *std::ranges::copy(ivOuter->ivItems, candidate).out = partner.ivItems.back();
+      return 0;
+    case CHAIN:
+      *std::ranges::copy(partner.ivItems, candidate).out = ivOuter->ivItems.back();
+      return 1;
+    case SUFFIX:
+      break;
+  }
+  *candidate = ivOuter->ivItems.front();
+  std::ranges::copy(partner.ivItems, candidate + 1);
+  return 2;
 }
 
 // Whether one of the parts is missing that lack the item at one of these positions.

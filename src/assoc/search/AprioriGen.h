@@ -36,11 +36,14 @@ public:
   int64_t memUsed() const;
 
 private:
-  enum Join { SUFFIX, CHAIN, PREFIX, DONE };
+  enum Join { SUFFIX, CHAIN, PREFIX };
+  using Joins = std::span<const Join>;
+  static Joins joinsFor(const Options &options, size_t length);
 
   bool nextOuter();
-  void findPartners(const String &outer);
   void nextJoin();
+  void findPartners(const String &outer);
+  size_t joinWith(const String &partner);
   bool small_substr(size_t firstLeftOut, size_t endLeftOut);
 
   const HashTree &ivPruneTree;
@@ -50,8 +53,8 @@ private:
   StringArr ivByPrefix, ivBySuffix;  // the second only with a selection
   size_t ivLength;                   // of these itemsets
 
+  Joins ivJoins;  // that are not finished, the current one first; none at the end
   // One itemset, the outer one, is being joined with a range of partners.
-  Join ivJoin;
   size_t ivNextOuter = 0;
   const String *ivOuter = nullptr;
   std::span<String *const> ivPartners;
