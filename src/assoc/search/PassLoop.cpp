@@ -13,7 +13,7 @@ namespace assoc {
 
 namespace {
 
-// Each step returns false when the search has failed or is cancelled.
+// Each step returns false, or nothing, when the search has failed or is cancelled.
 class PassLoop {
 public:
   PassLoop(Apriori &search, Apriori::Itemsets &found);
@@ -24,14 +24,14 @@ private:
 
   bool firstPass();
   bool secondPass();
-  Outcome nextPass();
-  bool countBatch(HashTree &candidates, bool isFirst, bool isLast);
-  bool countMerged(HashTree &candidates, double expectedSmall);
-  bool deriveLengths(HashTree &candidates, double expectedSmall, bool &isCutShort);
-  bool endForMemory();
+  Outcome nextPass(int32_t &known);
+  bool countBatch(HashTree &candidates, int32_t length, bool isFirst, bool isLast);
+  std::optional<int32_t> countMerged(HashTree &candidates, int32_t length, double expectedSmall);
+  std::optional<int32_t> deriveLengths(HashTree &candidates, int32_t length, double expectedSmall);
+  bool endForMemory(int32_t known);
   bool applyConstraints();
 
-  bool count(HashTree &candidates, bool areAll);
+  bool count(HashTree &candidates, int32_t longest, bool areAll);
   void startGenerator(StringArr itemsets, const HashTree &pruneTree, const HashTree &target);
   void openLength(int32_t length);
   void updateFilter(const HashTree &large);
@@ -49,7 +49,6 @@ private:
   QRVKProgressIndicator &progress;
   Apriori::Itemsets &found;
 
-  int32_t k = 1;  // the large itemsets up to this length are known, or are being counted with the next
   WorkingMem memory;
   std::optional<AprioriGen> generator;
   // What later passes need of the transactions.
@@ -76,11 +75,12 @@ bool PassLoop::run() {
   if (!found.large.hasItemsets(1) || pp.maxPasses <= 1) return true;
   if (!secondPass()) return false;
 
-  for (k = 2; k < pp.maxPasses && k < dbStat.max_tlen && found.large.hasItemsets(k); ++k) {
-    const Outcome outcome = nextPass();
+  int32_t known = 2;  // the large itemsets up to this length are known
+  while (known < pp.maxPasses && known < dbStat.max_tlen && found.large.hasItemsets(known)) {
+    const Outcome outcome = nextPass(known);
     if (outcome == FAILED) return false;
-    if (outcome == OUT_OF_MEMORY) return endForMemory() && applyConstraints();
-    progress.iteration = k + 2;
+    if (outcome == OUT_OF_MEMORY) return endForMemory(known) && applyConstraints();
+    progress.iteration = known + 1;
     if (!progress.report(0)) return false;
   }
   return applyConstraints();
@@ -126,16 +126,19 @@ bool PassLoop::secondPass() {
 
 // ---- Longer itemsets --------------------------------------------------------------------------------------
 
-PassLoop::Outcome PassLoop::nextPass() {
-  progress.qualityValue = static_cast<double>(k) / dbStat.max_tlen;
+// Finds the large itemsets of the next length, or of several lengths, and raises known by these.
+PassLoop::Outcome PassLoop::nextPass(int32_t &known) {
+  const int32_t length = known + 1;
+  const HashTree &parts = *found.large[known];
+  progress.qualityValue = static_cast<double>(known) / dbStat.max_tlen;
   progress.messageId = GENERATING;
-  progress.iteration = k + 1;
+  progress.iteration = length;
   if (!reportAnew(0)) return FAILED;
-  if (!flattenTaxonomy(*found.large[k])) return OUT_OF_MEMORY;
+  if (!flattenTaxonomy(parts)) return OUT_OF_MEMORY;
 
-  openLength(k + 1);
-  const std::unique_ptr<HashTree> candidates = new_HashTree(dbStat, k + 1);
-  startGenerator(found.large[k]->get_all(), *found.large[k], *candidates);
+  openLength(length);
+  const std::unique_ptr<HashTree> candidates = new_HashTree(dbStat, length);
+  startGenerator(parts.get_all(), parts, *candidates);
 
   for (bool isFirst = true; memory.free() > pp.memReserve; isFirst = false) {
     const bool more = apriori_gen(*generator, *candidates, memory.free());
@@ -143,78 +146,88 @@ PassLoop::Outcome PassLoop::nextPass() {
     progress.messageId = GENERATING;
     if (!progress.report(0.1)) return FAILED;
 
-    const double expectedSmall = candidates->size() * (1 - stat.cand_frac_large(k));
+    const double expectedSmall = candidates->size() * (1 - stat.cand_frac_large(known));
     const bool merges = isFirst && !more && candidates->size() > 0 && pp.mergeLimit > 0 &&
                         pp.mergeLimit > expectedSmall && hasRoomBeside(*candidates, candidates->memUsed());
-    if (!(merges ? countMerged(*candidates, expectedSmall) : countBatch(*candidates, isFirst, !more)))
-      return FAILED;
-    if (!more) return COMPLETE;
+    if (merges) {
+      const std::optional<int32_t> longest = countMerged(*candidates, length, expectedSmall);
+      if (!longest) return FAILED;
+      known = *longest;
+      return COMPLETE;
+    }
+    if (!countBatch(*candidates, length, isFirst, !more)) return FAILED;
+    if (!more) {
+      known = length;
+      return COMPLETE;
+    }
   }
   return OUT_OF_MEMORY;
 }
 
-bool PassLoop::countBatch(HashTree &candidates, bool isFirst, bool isLast) {
+bool PassLoop::countBatch(HashTree &candidates, int32_t length, bool isFirst, bool isLast) {
   if (candidates.size() > 0) {
     progress.messageId = COUNTING;
-    if (!count(candidates, isFirst && isLast)) return false;
+    if (!count(candidates, length, isFirst && isLast)) return false;
     search.consolidate(candidates, found, !isFirst && generator->duplicateCheckNeeded());
     chargeFound();
     if (!reportAnew(1)) return false;
   }
   candidates.reset();
-  stat.next_pass(isLast ? k + 2 : k + 1);
+  stat.next_pass(isLast ? length + 1 : length);
   return true;
 }
 
-bool PassLoop::countMerged(HashTree &candidates, double expectedSmall) {
-  const int32_t firstLength = k + 1;
-  bool isCutShort = false;
-  if (!deriveLengths(candidates, expectedSmall, isCutShort)) return false;
+// Counts all candidates of one length together with those of further lengths. Returns the longest length.
+std::optional<int32_t> PassLoop::countMerged(HashTree &candidates, int32_t length, double expectedSmall) {
+  const std::optional<int32_t> longest = deriveLengths(candidates, length, expectedSmall);
+  if (!longest) return {};
   progress.messageId = GENERATING;
-  if (!count(candidates, true)) return false;
-  search.consolidate_multiple(candidates, firstLength, k + 1, found);
+  if (!count(candidates, *longest, true)) return {};
+  search.consolidate_multiple(candidates, length, *longest, found);
   chargeFound();
-  if (!reportAnew(1)) return false;
+  if (!reportAnew(1)) return {};
   stat.display();
-  if (!isCutShort) stat.next_pass(k + 2);  // else the row of the length that did not fit is open
-  return true;
+  // When the candidates of one more length did not fit, the row of that length is open already.
+  if (stat.open().item_len == *longest) stat.next_pass(*longest + 1);
+  return longest;
 }
 
-// Adds the candidates of further lengths, as if all of the last were large, and raises k with each.
-bool PassLoop::deriveLengths(HashTree &candidates, double expectedSmall, bool &isCutShort) {
+// Adds the candidates of further lengths, as if all of the last were large. Returns the longest length.
+std::optional<int32_t> PassLoop::deriveLengths(HashTree &candidates, int32_t length, double expectedSmall) {
   const std::unique_ptr<HashTree> nextLevel = new_HashTree(dbStat);
   StringArr lastLevel = candidates.get_all();
   int64_t lastBytes = candidates.memUsed();
   int64_t estTotal = static_cast<int64_t>(candidates.size() * expectedSmall);
-  while (k + 1 < pp.maxPasses && k + 1 < dbStat.max_tlen && estTotal < pp.mergeLimit &&
+  while (length < pp.maxPasses && length < dbStat.max_tlen && estTotal < pp.mergeLimit &&
          hasRoomBeside(candidates, lastBytes)) {
     stat.same_pass();
     startGenerator(std::move(lastLevel), candidates, *nextLevel);
-    isCutShort = apriori_gen(*generator, *nextLevel, memory.free() - candidates.memUsed());
+    const bool isCutShort = apriori_gen(*generator, *nextLevel, memory.free() - candidates.memUsed());
     noteMemory(candidates.memUsed() + nextLevel->memUsed());
     if (isCutShort) break;
 
-    ++k;
-    progress.qualityValue = static_cast<double>(k) / dbStat.max_tlen;
-    progress.iteration = k + 1;
-    if (!reportAnew(0)) return false;
-    openLength(k + 1);
+    progress.qualityValue = static_cast<double>(length) / dbStat.max_tlen;
+    ++length;
+    progress.iteration = length;
+    if (!reportAnew(0)) return {};
+    openLength(length);
     if (nextLevel->size() == 0) break;
     lastLevel = nextLevel->get_all();
     lastBytes = nextLevel->memUsed();
     estTotal += static_cast<int64_t>(nextLevel->size() * expectedSmall);
     add(candidates, *nextLevel);
   }
-  return true;
+  return length;
 }
 
-// When the tree has all candidates of length k + 1, the pass also finds out what the next ones need.
-bool PassLoop::count(HashTree &candidates, bool areAll) {
+// When the tree has all candidates of the longest length, the pass also finds out what the next length needs
+// of the transactions.
+bool PassLoop::count(HashTree &candidates, int32_t longest, bool areAll) {
   // The joins under constraints bring related items together again.
   if (pp.needsSelectedItem() && search.db.taxonomy()) search.prune(candidates, false);
   std::optional<Apriori::Rest> next;
-  if (areAll && !pp.needsSelectedItem() && k + 1 < pp.maxPasses)
-    next = {k + 1, KeptTransactions(pp.bufferSize / 4)};
+  if (areAll && !pp.needsSelectedItem() && longest < pp.maxPasses)
+    next = {longest, KeptTransactions(pp.bufferSize / 4)};
 
   if (!progress.beginRange(0.1, 0.8)) return false;
   if (search.count_cand(candidates, scope(), next ? &*next : nullptr) < 0) return false;
@@ -224,14 +237,14 @@ bool PassLoop::count(HashTree &candidates, bool areAll) {
 
 // ---- The end ----------------------------------------------------------------------------------------------
 
-bool PassLoop::endForMemory() {
-  found.large.set(k + 1, nullptr);
-  found.negative.set(k + 1, nullptr);
-  pp.maxItemsetLength = k;
+bool PassLoop::endForMemory(int32_t known) {
+  found.large.set(known + 1, nullptr);
+  found.negative.set(known + 1, nullptr);
+  pp.maxItemsetLength = known;
   constexpr int32_t message = 8012;
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, {k});
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, {known});
   progress.messageId = message;
-  progress.insert = std::to_string(k);
+  progress.insert = std::to_string(known);
   const bool goesOn = reportAnew(1);
   progress.insert.reset();
   return goesOn;
