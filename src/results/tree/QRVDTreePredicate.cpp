@@ -34,7 +34,7 @@ bool holds(double value, QRVRelation relation, double other) {
 }  // namespace
 
 QRVRelation relMapping(std::u16string_view operatorWord) {
-  // In the order of the relations.
+  // In the order of the relations. For any other word, the place behind the last one is UNKNOWN.
   constexpr std::u16string_view words[] = {u"equal",       u"notEqual",    u"lessThan",
                                            u"lessOrEqual", u"greaterThan", u"greaterOrEqual"};
   return static_cast<QRVRelation>(std::ranges::find(words, operatorWord) - words);
@@ -106,18 +106,33 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
 
 QRVTruth QRVDTreePredicate::evaluatePREDICATES(std::span<const float> record,
                                                std::span<const char> known) const {
-  for (size_t place = 0;; place = ivTerms[place].end) {
-    // Down to the first term without operands,
-    for (; ivTerms[place].end > place + 1; ++place) ivTerms[place].soFar = ivTerms[place].start;
-    QRVTruth truth = evaluatePredicate(ivTerms[place], record, known);
-    // and up through the compound terms that it settles.
-    for (;; place = ivTerms[place].parent) {
-      if (place == 0) return truth;
-      const Term &compound = ivTerms[ivTerms[place].parent];
-      if (!compound.takeOperand(truth) && ivTerms[place].end < compound.end) break;
+  const uint32_t end = ivTerms.front().end;
+  QRVTruth truth = UNKNOWN;
+  // Gives the truth of a term to the compound term that it belongs to. When that is settled by it, the truth
+  // of the compound term goes on upward in the same way. Returns the place of the next term to evaluate.
+  const auto handUp = [&](uint32_t place) {
+    while (place > 0) {
+      const Term &term = ivTerms[place], &compound = ivTerms[term.parent];
+      const bool isLastOperand = term.end == compound.end;
+      if (!compound.takeOperand(truth) && !isLastOperand) return term.end;
       truth = compound.soFar;
+      place = term.parent;
+    }
+    return end;
+  };
+
+  for (uint32_t place = 0; place < end;) {
+    const Term &term = ivTerms[place];
+    const bool hasOperands = term.end > place + 1;
+    if (hasOperands) {
+      term.soFar = term.start;
+      ++place;
+    } else {
+      truth = evaluatePredicate(term, record, known);
+      place = handUp(place);
     }
   }
+  return truth;
 }
 
 bool QRVDTreePredicate::Term::takeOperand(QRVTruth operand) const {

@@ -47,17 +47,19 @@ public:
 
 private:
   enum Kind : uint8_t { CONSTANT, COMPARISON, FAULT, AND, OR, XOR, FIRST_KNOWN };
-  struct Term {  // small: in a large tree each cache line of it is a wait
+  // Kept small: a large tree does not fit into the cache of the processor, which then waits for each line.
+  struct Term {
     Kind kind = CONSTANT;
     QRVTruth start = QRVTruth::NO;          // of a constant, or of a compound term without operands
     mutable QRVTruth soFar = QRVTruth::NO;  // what the operands have given
     QRVRelation relation = QRVRelation::UNKNOWN;
     int feature = -1;              // of a comparison or a fault; -1: no input of the model
     double value = 0;              // a number, or the id of a category
-    uint32_t parent = 0, end = 0;  // the compound term that it belongs to; the term behind its operands
+    // The places of the compound term that it belongs to, and of the first term behind its operands.
+    uint32_t parent = 0, end = 0;
     uint32_t fault = 0;
 
-    bool takeOperand(QRVTruth operand) const;  // true when the others do not matter any more
+    bool takeOperand(QRVTruth operand) const;  // true when the other operands do not matter any more
   };
   struct Fault {
     int32_t message;
