@@ -23,9 +23,10 @@ Db::Db(short &rc, const TransactionRows &source, Options settings)
 }
 
 short Db::readTaxonomy() {
+  // The items of the data are on the lowest level. A path leads down to it when its parents are on the lowest
+  // level so far.
   for (const std::unique_ptr<QRVDTaxonomyPath> &path : options.taxonomyPaths)
-    if (item_level == -1 || item_level == path->getLevels()[1].number)
-      item_level = path->getLevels()[0].number;
+    if (item_level == -1 || item_level == path->parentLevel().number) item_level = path->childLevel().number;
 
   short rc = DbIter(*this).forEach([this](const Transaction &) { return goesOn(); });
   if (rc >= 0) rc = closeDictionary();

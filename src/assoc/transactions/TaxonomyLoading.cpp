@@ -27,8 +27,8 @@ short Taxonomy::init(ItemHash &items, int32_t itemLevel, TaxonomyPaths paths) {
   std::vector<long> levels = {itemLevel};  // that have been reached
   for (size_t next = 0; next < levels.size(); ++next) {
     for (const std::unique_ptr<QRVDTaxonomyPath> &path : paths) {
-      if (path->getLevels()[0].number != levels[next]) continue;
-      const long parentLevel = path->getLevels()[1].number;
+      if (path->childLevel().number != levels[next]) continue;
+      const long parentLevel = path->parentLevel().number;
       if (std::ranges::find(levels, parentLevel) == levels.end()) levels.push_back(parentLevel);
       if (const short rc = readPath(*path, items, itemLevel); rc < 0) return rc;
     }
@@ -40,7 +40,7 @@ short Taxonomy::init(ItemHash &items, int32_t itemLevel, TaxonomyPaths paths) {
 }
 
 short Taxonomy::readPath(const QRVDTaxonomyPath &path, ItemHash &items, int32_t itemLevel) {
-  const int32_t childLevel = path.getLevels()[0].number, parentLevel = path.getLevels()[1].number;
+  const int32_t childLevel = path.childLevel().number, parentLevel = path.parentLevel().number;
 
   // In a recursive path, a value that is a parent somewhere is the same item where it is a child.
   ItemHash parents;
@@ -54,7 +54,7 @@ short Taxonomy::readPath(const QRVDTaxonomyPath &path, ItemHash &items, int32_t 
     if (child.isEmpty() || parent.isEmpty()) return;
     const int32_t level = parents.lookup(child.view()) != NoItem ? parentLevel : childLevel;
     const std::string key = itemKey(level, child.view());
-    // What nobody has bought does not take part.
+    // An item that occurs in no transaction is left out. Categories are new here, and get their ids.
     const Item id = level == itemLevel ? items.lookup(key) : items.convert(key);
     if (id != NoItem) add(items.convert(itemKey(parentLevel, parent.view())), id);
   });

@@ -21,6 +21,8 @@ public:
   const QRVString &getName() const { return ivSource->getName(); }
   QRVDataSourceInput &getSource() const { return *ivSource; }
   const std::vector<Level> &getLevels() const { return ivLevels; }
+  const Level &childLevel() const { return ivLevels[0]; }
+  const Level &parentLevel() const { return ivLevels[1]; }
   // In a recursive path, a category that is also a parent belongs to the level of the parents. So one table
   // can hold chains of any length.
   bool isRecursive() const { return ivIsRecursive; }
