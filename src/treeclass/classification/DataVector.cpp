@@ -8,7 +8,8 @@
 
 namespace {
 
-// Nothing for a missing value. What is beyond the floats becomes the nearest of them: a threshold is finite.
+// Nothing for a missing value. A number beyond the range of floats becomes the nearest float, since a
+// threshold has to be finite.
 std::optional<float> numberIn(const QRVField &field) {
   if (!field.isValidValue()) return std::nullopt;
   const double value = field.getRealValue();
@@ -64,7 +65,7 @@ short DataVector::read(const QRVDTreeFeatures &features, std::span<QRVField *con
     const int id = idOf(text, feature.ivHashTable, !isBuild && !isClass);
     values[i] = static_cast<float>(id);
     known[i] = id < feature.size() || (global.recordTextMode && text != MissingCategory);
-    // The model lacks a class of the test data, or one that the sample of a build has missed.
+    // The confusion counts have no row yet for a class that a stored model lacks, or the sample of a build.
     QRVDClassificationResult *counts = global.ivTestResult.get();
     if (isClass && counts && id >= std::ssize(counts->getLabels()))
       AddNewClassLabel(feature.ivHashTable.lookup(id), counts);

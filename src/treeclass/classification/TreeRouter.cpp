@@ -8,10 +8,18 @@ TreeBranch findGroup(const TreeNode &node, const DataVector &record) {
 }
 
 TreeBranch findGroupNonVYK(const TreeNode &node, const DataVector &record) {
-  // In a large tree the wait for the next node so passes with that for the terms of the predicate.
+  // The record will need the predicate of one of the children next. A large tree does not fit into the cache
+  // of the processor, so both are fetched from memory while the predicate of this node is evaluated.
   for (const int slot : {FIRST_CHILD, SECOND_CHILD}) __builtin_prefetch(&node.child(slot)._predicate);
-  const QRVTruth truth = node._predicate->evaluatePREDICATES(record.values, record.known);
-  return truth == QRVTruth::YES ? FIRST_CHILD : truth == QRVTruth::NO ? SECOND_CHILD : UNKNOWN_BRANCH;
+  switch (node._predicate->evaluatePREDICATES(record.values, record.known)) {
+    case QRVTruth::YES:
+      return FIRST_CHILD;
+    case QRVTruth::NO:
+      return SECOND_CHILD;
+    case QRVTruth::UNKNOWN:
+      break;
+  }
+  return UNKNOWN_BRANCH;
 }
 
 TreePrediction TreeRouter::classify(const DataVector &record, bool update) {
@@ -36,7 +44,7 @@ void TreeRouter::classifyVector(const DataVector &record, bool update) {
   ivEnds.clear();
   // In the distributions a record counts once on each level: on the first of its ways.
   for (bool isFirstWay = true;;) {
-    pass(*node, record, update, isFirstWay);
+    countInto(*node, record, update, isFirstWay);
     if (!node->decides() && node->_test) {
       const TreeBranch branch = findGroup(*node, record);
       if (branch == UNKNOWN_BRANCH) ivSecondSides.push_back(&node->child(SECOND_CHILD));
@@ -56,7 +64,8 @@ void TreeRouter::classifyVector(const DataVector &record, bool update) {
   }
 }
 
-void TreeRouter::pass(TreeNode &node, const DataVector &record, bool update, bool isInDistributions) const {
+void TreeRouter::countInto(TreeNode &node, const DataVector &record, bool update,
+                           bool isInDistributions) const {
   ++node._pointsClassified;
   if (update) ++node._points;
   if (update && ivGlobal.ivHasClassField) {
@@ -67,7 +76,7 @@ void TreeRouter::pass(TreeNode &node, const DataVector &record, bool update, boo
 }
 
 TreePrediction TreeRouter::predict() {
-  constexpr int FewClasses = 8;  // their costs are sooner computed than looked up
+  constexpr int FewClasses = 8;  // to compute their costs takes less time than to look up the prediction
   if (!ivGlobal.ivClassIsCategorical) return predictNumber();
   const TreeNode *end = ivEnds.front();
   if (ivEnds.size() > 1 || end->groups() <= FewClasses) return predictClass();
@@ -86,7 +95,7 @@ TreePrediction TreeRouter::predictNumber() const {
 TreePrediction TreeRouter::predictClass() {
   ivCounts = ivEnds.front()->_modelGrpCounts;
   for (const TreeNode *end : std::span(ivEnds).subspan(1))
-    for (size_t group = 0; group < ivCounts.size(); ++group)  // those of a stored model may be anything
+    for (size_t group = 0; group < ivCounts.size(); ++group)  // a stored model may hold any counts
       ivCounts[group] = static_cast<int32_t>(
           std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
 
@@ -96,6 +105,7 @@ TreePrediction TreeRouter::predictClass() {
   if (!group) return {0, 0};
   const long total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0L) : 0;
   const float confidence = total == 0 ? 0 : static_cast<float>(ivCounts[*group]) / static_cast<float>(total);
-  // The counts of another maker's tree need not add up: those of a dummy node can be negative.
+  // In another maker's tree the counts of a node need not be those of its children together. What is left for
+  // the second child can then be negative.
   return {static_cast<float>(*group), confidence > 0 ? std::min(confidence, 1.0F) : 0};
 }

@@ -37,7 +37,7 @@ public:
 
 private:
   void classifyVector(const DataVector &record, bool update);
-  void pass(TreeNode &node, const DataVector &record, bool update, bool isInDistributions) const;
+  void countInto(TreeNode &node, const DataVector &record, bool update, bool isInDistributions) const;
   TreePrediction predict();
   TreePrediction predictNumber() const;
   TreePrediction predictClass();

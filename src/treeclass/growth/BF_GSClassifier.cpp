@@ -33,16 +33,16 @@ short BF_GSClassifier::growLevel(Level &nodes) {
 short BF_GSClassifier::processAtt(int att, Level &nodes) {
   for (LevelNode &each : nodes)
     if (each.core) each.core->initializeEvaluation(each.best, *ivFeatures[att]);
-  short rc = _processAtt2(att);
+  short rc = scanList(att);
   for (LevelNode &each : nodes)
     if (rc >= 0 && each.core) rc = each.core->finalizeEvaluation();
   return rc;
 }
 
 // Shows each entry of the list to its node, and drops those of finished nodes.
-short BF_GSClassifier::_processAtt2(int att) {
+short BF_GSClassifier::scanList(int att) {
   AttArray &list = *attLists[att];
-  AttWriter kept;  // never ahead of the reader
+  AttWriter kept;  // writes over the list that is being read, but never beyond what has been read
   kept.start(list, 0);
   short rc = AttReader(list).scan(0, list.size(), [&](std::span<const SprintAtt> entries) {
     long count = 0;

@@ -29,7 +29,7 @@ private:
 
   short growLevel(Level &nodes);
   short processAtt(int att, Level &nodes);
-  short _processAtt2(int att);
+  short scanList(int att);
   short updateLabels(int level, Level &nodes, Level &next);
   short updateAttLabels(int att);
 

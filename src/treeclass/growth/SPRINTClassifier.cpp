@@ -27,14 +27,15 @@ short SPRINTClassifier::growBreadthFirst(Cores level) {
   }
 }
 
-// A second child lies behind the first one, and so its subtree grows before that.
+// A step takes the node at the end of the lists. That is a second child, whose entries lie behind those of
+// the first one: so its whole subtree grows before that of the first.
 short SPRINTClassifier::growDepthFirst(Cores stack) {
   for (bool isReported = false; !stack.empty();) {
     Cores node = {stack.back()}, children;
     stack.pop_back();
     if (const short rc = grow(node, children); rc < 0) return rc;
     stack.insert(stack.end(), children.begin(), children.end());
-    if (!isReported) isReported = CheckMemoryUsage(treeGlobal) < 0;  // once: there is no end to the nodes
+    if (!isReported) isReported = CheckMemoryUsage(treeGlobal) < 0;  // once, and not for every node
   }
   return 0;
 }

@@ -74,7 +74,7 @@ using Probe = std::variant<BitProbe, HashProbe>;
 
 // The smaller of the two for count ids among those of so many records.
 inline Probe getRidProbe(long count, long records) {
-  const long size = count * 5 / 3;
+  const long size = count * 5 / 3;  // with free slots, so that searches are short
   if (HashProbe::requiredMemory(size) < BitProbe::requiredMemory(records)) return HashProbe(size);
   return BitProbe(records);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Whole numbers in the order of the values.
+// A whole number for each value. These numbers have the order of the values, and that of NaN is the highest.
 uint32_t keyOf(float value) {
   if (std::isnan(value)) return UINT32_MAX;
   const auto bits = std::bit_cast<uint32_t>(value);

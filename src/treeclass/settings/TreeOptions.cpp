@@ -37,7 +37,7 @@ struct Value {
     int ok;
     return qrvStringToRealC(all.substr(0, all.find_first_not_of(" \t\n\r+-.0123456789eE")), ok);
   }
-  double localReal() const {
+  double localReal() const {  // with the decimal mark of the locale
     int ok;
     return text.asDoubleNLS(ok, JString::getDefaultLocale());
   }
@@ -126,8 +126,12 @@ void setPowerAndCmdLineOptions(const JString &options, TreeGlobal &global) {
     const std::string_view token = tokens[i].view();
     for (const auto &[name, flag] : cvSwitches)
       if (token == name) global.*flag = true;
-    for (const auto &[name, set] : cvOptionsWithValue)
-      if (token == name) set(global, {++i < tokens.size() ? tokens[i] : JString()});
+    for (const auto &[name, set] : cvOptionsWithValue) {
+      if (token != name) continue;
+      ++i;  // the value is no option, whatever it looks like
+      set(global, {i < tokens.size() ? tokens[i] : JString()});
+      break;
+    }
   }
 }
 

@@ -86,7 +86,9 @@ bool BestSplit::evaluateSubset(const QRVDTreeFeature &feature, const std::vector
 }
 
 PurityBound BestSplit::boundFor(double score) const {
-  constexpr double Rounding = 1e-9;  // far more than it does to a score
+  // A score is off by much less than this, because its terms are rounded. So a candidate that is as good as
+  // the best one, or better, always passes.
+  constexpr double Rounding = 1e-9;
   if (ivGlobal->ivClassIsContinuous || ivGlobal->impurityMeasure != TreeGlobal::GINI) return {};
   return {std::max(0.0, ivNode->_points * (1 + score - Rounding))};
 }

@@ -20,8 +20,8 @@ struct SplitSide {
 //
 //   left.squaredCounts / left.points + right.squaredCounts / right.points
 //
-// Nearly all candidates fall short of the best one by far more than rounding can do. This finds them with a
-// few multiplications, however many classes there are.
+// Nearly all candidates are clearly worse than the best one. This bound finds them with a few
+// multiplications, however many classes there are, and only the others have to be scored.
 struct PurityBound {
   double purity = 0;  // lets all candidates pass
 
@@ -52,7 +52,8 @@ public:
   bool evaluateSubset(const QRVDTreeFeature &feature, const std::vector<int> &ids, const SplitSide &left,
                       const SplitSide &right);
 
-  // What does not pass has a lower score than this one; and than the node's test, when it is on this feature.
+  // A candidate that does not pass the first bound has a lower score than the given one. A candidate on this
+  // feature that does not pass the second would not become the node's test.
   PurityBound boundFor(double score) const;
   PurityBound boundFor(const QRVDTreeFeature &feature) const;
 

@@ -25,14 +25,15 @@ short GSCore::evaluate(std::span<const SprintAtt> entries) {
 }
 
 short GSCore::finalizeEvaluation() {
-  const short rc = ivGlobal.progress.worked(std::ssize(ivLeft.counts));  // initializeEvaluation copies them
+  const short rc = ivGlobal.progress.worked(std::ssize(ivLeft.counts));  // initializeEvaluation copied these
   const bool isNumeric = ivFeature->ivType != QRV_FTR_CATEGORICAL;
   return rc < 0 || isNumeric ? rc : ivSubsets.findSubset(ivLeft, ivRight);
 }
 
 short GSCore::evaluateThresholdBelow(float value) {
   const auto middle = static_cast<float>((double{value} + ivLastValue) * 0.5);
-  // Between two floats that are neighbours there is none.
+  // Between two neighbouring floats there is no third: the middle is then rounded to one of them, and must
+  // not be the lower one, which belongs to the left side.
   ivBest->evaluateSplit(*ivFeature, middle == ivLastValue ? value : middle, ivLeft, ivRight);
   return ivGlobal.progress.worked(std::ssize(ivLeft.counts));
 }

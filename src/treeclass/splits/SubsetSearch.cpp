@@ -80,6 +80,7 @@ short SubsetSearch::enumSubset(SplitSide &left, SplitSide &right) {
       bound = ivBest->boundFor(*ivFeature);
     if (const short rc = ivGlobal.progress.worked(std::ssize(left.counts)); rc < 0) return rc;
 
+    // Adds 1: the digits 1 at the end become 0, and the 0 before them becomes 1.
     auto digit = digits.rbegin();
     for (; digit != digits.rend() && ivLeftIds.back() == *digit; ++digit) {
       move(*digit, left, right);
@@ -93,8 +94,8 @@ short SubsetSearch::enumSubset(SplitSide &left, SplitSide &right) {
 
 // ---- Greedy -----------------------------------------------------------------------------------------------
 
-// Forward: from all categories to the left. Backward, when that took two or more: from those back to the
-// right, which is the set then.
+// The forward pass moves categories from the right to the left. When it has moved two or more, a backward
+// pass moves some of these back. If that has improved the score, the categories on the right become the set.
 short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
   double bestScore = INT32_MIN;
   std::vector<Waiting> waiting, forward, backward;
@@ -117,6 +118,8 @@ short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
     ivBest->evaluateSubset(*ivFeature, ivLeftIds, left, right);
     return 0;
   }
+  // The order of the set, in which it is written: all categories, but in the place of each that the forward
+  // pass took stands the one that was last then; behind them those that came back.
   ivLeftIds.resize(ivFeature->size());
   std::iota(ivLeftIds.begin(), ivLeftIds.end(), 0);
   for (const Waiting &taken : forward) {
@@ -144,8 +147,8 @@ std::vector<SubsetSearch::Alike> SubsetSearch::groupAlike(std::vector<Waiting> w
   return kinds;
 }
 
-// Moves one category in each pass, as long as one improves the score. Of equally good ones it is the latest
-// in the list, whose last category then takes its place.
+// Moves one category after the other, as long as one improves the score. Of equally good ones it takes the
+// one at the highest position in the list, and the last category of the list then takes that position.
 short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to,
                                  SplitSide &from, double &bestScore, std::vector<Waiting> &taken) {
   std::vector<Alike> kinds = groupAlike(waiting);
@@ -171,7 +174,7 @@ short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSi
     if (best->empty()) kinds.erase(kinds.begin() + (best - kinds.data()));
     const auto last =
         std::ranges::find(kinds, --listSize, [](const Alike &kind) { return kind.top().position; });
-    if (last != kinds.end()) {  // else it is an absent one
+    if (last != kinds.end()) {  // else the node has no records of that category
       const Waiting moved = {taken.back().position, last->top().id};
       last->pop();
       last->push(moved);
