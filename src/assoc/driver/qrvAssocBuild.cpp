@@ -94,7 +94,7 @@ short Build::openDatabase() {
 short Build::countItems() {
   ivStat.emplace(cp.taxonomyPresent || pp.filterRatio != 0);
   ivStat->negative = pp.negativeBorder;
-  // Nothing reads the table of pairs: it must not take the budget away.
+  // No later step uses the table of pairs, so it gets only a small part of the budget.
   const int64_t pairBuckets = std::min(pp.hashFilterSize, pp.bufferSize / 64);
   short rc = 0;
   ivDbStat.emplace(rc, *ivDb, pp.countCustomers, pairBuckets);
@@ -120,9 +120,10 @@ void Build::selectItems() {
   ivSelection.emplace(ivCondition, ivNames->size() + 1, ivDb->taxonomy());
   pp.constraint = &ivCondition;
   pp.selectedItems = &ivSelection->sel_map;
-  pp.constraintKind = !ivCondition.noConjunct() ? ConstraintKind::COMPLEX
-                      : ivCondition.exclude     ? ConstraintKind::EXCLUDING
-                                                : ConstraintKind::INCLUDING;
+  if (!ivCondition.noConjunct())
+    pp.constraintKind = ConstraintKind::COMPLEX;
+  else
+    pp.constraintKind = ivCondition.exclude ? ConstraintKind::EXCLUDING : ConstraintKind::INCLUDING;
 }
 
 // ---- Searching, and the result ----------------------------------------------------------------------------

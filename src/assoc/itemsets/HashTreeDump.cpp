@@ -26,9 +26,14 @@ struct HashTree::HtStat {
   int32_t leaves = 0, leafEntries = 0, leafLists = 0;
 
   void add(const HtNode &node) {
-    ++(node.isLeaf() ? leaves : interiors);
-    (node.isLeaf() ? leafLists : interiorLists) += node.nEndHere;
-    if (node.isLeaf()) leafEntries += node.count;
+    if (node.isLeaf()) {
+      ++leaves;
+      leafLists += node.nEndHere;
+      leafEntries += node.count;
+    } else {
+      ++interiors;
+      interiorLists += node.nEndHere;
+    }
   }
   void display(int32_t depth) const {
     std::string line = std::string(depth + 1, '\t') + format("Level %d: ", depth);

@@ -71,7 +71,7 @@ HashTree::Found count(HashTree::Found found, bool oncePerCustomer, int32_t custo
 
 }  // namespace
 
-// Leaves the lists of all nodes that the walker comes to in ivReached.
+// Collects in ivReached the lists of all nodes that the walker comes to.
 template <class Walker>
 void HashTree::reach(const Walker &walker) {
   // A new stamp makes all marks of earlier walks stale.

@@ -58,15 +58,17 @@ bool PatternPar::needsSelectedItem() const {
 
 namespace {
 
-// The product has more digits than the fraction, which as a rule is a little above or below its percentage.
-// So 30 percent of 1000 are 300, but 10 percent are 101. The result is 0 when it is no count.
+// Rounded up, and computed with more digits than a double has. As a double, 0.1 is slightly more than a
+// tenth, so 10 percent of 1000 are 101; 0.3 is slightly less than three tenths, so 30 percent are 300.
+// Returns 0 when the count is too large for its type.
 int32_t countOfFraction(double fraction, int32_t base) {
   const long double count = std::ceil(static_cast<long double>(fraction) * base);
   return count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
 }
 
-// What the most frequent quarter of the items reach, or of very many the first 500. Fewer than ten
-// transactions tell nothing, so that in small data an itemset has to be in all of them.
+// The count that the most frequent quarter of the items reach, or of more than 2000 items the first 500. If
+// that is below ten it says little, and ten is taken instead: or, of fewer than ten transactions, all of
+// them.
 int32_t automaticCount(const DbStat &stat) {
   std::vector<int32_t> counts = stat.item_cnt;
   std::erase(counts, 0);

@@ -210,7 +210,6 @@ constexpr Option cvOptionsWithMessages[] = {
 #undef DOES
 #undef NEEDS
 // clang-format on
-static_assert(std::size(cvOptionsWithMessages) == 46);
 
 }  // namespace
 

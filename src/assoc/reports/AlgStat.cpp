@@ -120,7 +120,10 @@ std::string AlgStat::laterLine(const Row &row, const Row &before) const {
   std::string text = row.pass_num != before.pass_num ? format("%2d  ", row.pass_num) : " .  ";
   text += format("%6.2f %6.2f", row.cpu_time - before.cpu_time, row.real_time - before.real_time);
   text += row.mem_used != 0 ? mebibytes(row.mem_used) : blanks(9);
-  text += row.item_len == 0 ? "  *" : row.item_len != before.item_len ? format("%4d", row.item_len) : "   .";
+  if (row.item_len == 0)
+    text += "  *";
+  else
+    text += row.item_len != before.item_len ? format("%4d", row.item_len) : "   .";
   text += format("  %7ld  ", row.nlarge);
   if (negative) text += format("%7ld ", row.nneg);
   text += format("%7ld  ", row.ncand);

@@ -16,7 +16,7 @@ void RuleGenerator::get_rules(const PatternPar &pp, const ControlPar &cp, const 
       return pp.constraint->eval(itemset, taxonomy ? &lists : nullptr);
     return pp.constraintKind != ConstraintKind::INCLUDING || itemset.selected(*pp.selectedItems);
   };
-  // Of several levels of interest, one is enough.
+  // Of several levels of interest, an itemset has to reach only one.
   const auto isInteresting = [&](double lift) {
     return !cp.interests ||
            std::ranges::any_of(*cp.interests, [&](double ratio) { return !isWithinRatio(lift, 1, ratio); });

@@ -1,4 +1,5 @@
-// A pass counts the candidates of a tree, and then those that have done well are filed by their lengths.
+// A pass counts the candidates of a tree. Then those that are large are copied into the trees for their
+// lengths.
 #include "Apriori.h"
 #include "BitRows.h"
 
@@ -85,9 +86,10 @@ short Apriori::count_sample(HashTree &candidates, const Scope &scope) {
   });
 }
 
-// ---- Filing -----------------------------------------------------------------------------------------------
+// ---- Consolidating ----------------------------------------------------------------------------------------
 
-// The last item stays in the second part, so that each cut comes once.
+// Bit i of a cut says that item i belongs to the first part. The last item always belongs to the second part,
+// so that each cut comes only once.
 SupportEstimate est_support(const String &itemset, const Levels &large, const DbStat &stat,
                             const HashTree *extra) {
   const auto find = [&](Items part) {
@@ -100,7 +102,10 @@ SupportEstimate est_support(const String &itemset, const Levels &large, const Db
   for (uint64_t cut = 1; length > 1 && cut < uint64_t{1} << (length - 1); ++cut) {
     first.clear();
     second.clear();
-    for (int32_t i = 0; i < length; ++i) (cut >> i & 1 ? first : second).push_back(itemset.ivItems[i]);
+    for (int32_t i = 0; i < length; ++i) {
+      std::vector<Item> &part = cut >> i & 1 ? first : second;
+      part.push_back(itemset.ivItems[i]);
+    }
     const String *a = find(first), *b = find(second);
     if (!a || !b) continue;
     const int64_t estimate = int64_t{a->ivSupport} * b->ivSupport / stat.base();
@@ -111,9 +116,10 @@ SupportEstimate est_support(const String &itemset, const Levels &large, const Db
 
 namespace {
 
-// Parts of a candidate may be among the others, when those have several lengths.
-void file(Apriori &search, const String &candidate, const HashTree &others, Apriori::Itemsets &found,
-          bool checkDuplicates, AlgStat::Counts &counts) {
+// Copies a counted candidate into the tree for its length if it is large or negative. Parts of it may be
+// among the other candidates, when these have several lengths.
+void consolidateOne(Apriori &search, const String &candidate, const HashTree &others,
+                    Apriori::Itemsets &found, bool checkDuplicates, AlgStat::Counts &counts) {
   const int32_t length = candidate.num_items(), support = candidate.ivSupport;
   const int32_t minimum = search.pp.minSupportCount;
   const auto store = [&](HashTree &tree) {
@@ -135,7 +141,7 @@ void file(Apriori &search, const String &candidate, const HashTree &others, Apri
 void Apriori::consolidate(const HashTree &candidates, Itemsets &found, bool checkDuplicates) {
   for (const String *candidate : candidates.get_all()) {
     if (!progress.goesOn()) return;
-    file(*this, *candidate, candidates, found, checkDuplicates, stat.open());
+    consolidateOne(*this, *candidate, candidates, found, checkDuplicates, stat.open());
   }
 }
 
@@ -143,7 +149,7 @@ void Apriori::consolidate_multiple(const HashTree &candidates, int32_t first, in
   std::vector<AlgStat::Counts> counts(last - first + 1);
   for (const String *candidate : candidates.get_all()) {
     if (!progress.goesOn()) return;
-    file(*this, *candidate, candidates, found, false, counts[candidate->num_items() - first]);
+    consolidateOne(*this, *candidate, candidates, found, false, counts[candidate->num_items() - first]);
   }
   stat.set_prev(first, counts);
 }

@@ -5,8 +5,8 @@ namespace assoc {
 
 namespace {
 
-// A transaction tests every itemset of the leaves that it reaches: they hold a few, and more where
-// transactions are long and reach most leaves anyway.
+// A transaction is compared with every itemset in the leaves that it reaches. So a leaf holds only a few, but
+// more where transactions are long, because these reach most leaves anyway.
 std::unique_ptr<HashTree> newTree(double perLeaf, int64_t fanout, int64_t widest) {
   return std::make_unique<HashTree>(static_cast<int32_t>(perLeaf) + 5, std::min(fanout, widest));
 }

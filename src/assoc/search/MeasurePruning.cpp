@@ -1,4 +1,4 @@
-// Thinning out itemsets and rules by their measures. A comparison with a number that is none prunes nothing.
+// Thinning out itemsets and rules by their measures. One whose measure is not a number is never pruned.
 #include <cmath>
 
 #include "Apriori.h"
@@ -43,8 +43,8 @@ int32_t Apriori::liftPruneRules(double minLift, QRVKRuleArr &rules, bool quiet) 
   return count;
 }
 
-// Unlike itemsets, rules go when they are above the threshold, and that is taken as its logarithm. Few rules
-// pass both tests.
+// Not the test that itemsets have to stand: an itemset is pruned when its p-value is below the threshold, a
+// rule when its p-value is above the logarithm of the threshold. Few rules are left when both are applied.
 int32_t Apriori::pvaluePruneRules(double threshold, QRVKRuleArr &rules, bool quiet) {
   const double highest = std::log(threshold);
   const int32_t count = deleteRules(rules, [&](const QRVKRule &rule) { return rule.pval > highest; });
@@ -84,7 +84,7 @@ int32_t Apriori::pvaluePruneSets(double threshold, HashTree &tree, bool quiet) {
 
 int32_t Apriori::interestPruneSets(HashTree &tree, const DbStat &stat, double ratio, bool quiet) {
   if (tree.size() == 0) return 0;
-  // The bounds are whole numbers.
+  // The bounds are truncated to whole numbers, as supports are.
   const auto isPredicted = [&](const String &itemset) {
     for (size_t i = 0; i < itemset.ivItems.size(); ++i) {
       const String *part = tree.get_str(itemset.truncate(i));

@@ -133,7 +133,8 @@ void PairCounters::count(const Transaction &transaction) {
   }
 }
 
-// A pair takes twenty times the bytes of its counter. False when these would far outgrow the budget.
+// As an itemset, a pair takes twenty times the bytes of its counter. False when the large pairs far exceed
+// the budget.
 bool PairCounters::sp_consolidate(HashTree &large, HashTree *negative) {
   const DbStat &dbStat = ivSearch.dbStat;
   const int32_t minimum = ivSearch.pp.minSupportCount;

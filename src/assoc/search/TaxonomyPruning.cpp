@@ -1,5 +1,5 @@
-// That tea is bought with hot drinks is no news. Itemsets of related items leave the search as pairs, so that
-// no longer candidate is made of them.
+// An itemset with an item and one of its own categories says nothing new: whoever buys tea has bought a hot
+// drink. Such itemsets are removed when they are pairs, and then no longer itemsets are made of them.
 #include "Apriori.h"
 
 namespace assoc {
@@ -29,7 +29,7 @@ int32_t Apriori::no_common_anc(HashTree &tree) {
     db.taxonomy()->add_ancestors(items);
     return items.size();
   };
-  // Together they are fewer than apart when they share one.
+  // With a common ancestor, which counts once, the two have fewer ancestors together than one by one.
   return tree.remove_if([&](const String &itemset) {
     if (itemset.num_items() < 2 || !progress.goesOn()) return false;
     const Item a = itemset.ivItems[0], b = itemset.ivItems[1];

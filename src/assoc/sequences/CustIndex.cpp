@@ -41,7 +41,10 @@ CustIndex::Time CustIndex::find_fuzzy_itemset(const Sequence &sequence, size_t p
     end = Never;
     for (const Item item : itemset) {
       const Time time = find_item(item, from);
-      if (time == Never) return end = Never;
+      if (time == Never) {
+        end = Never;
+        return Never;
+      }
       start = std::min(start, time);
       end = std::max(end, time);
     }

@@ -89,7 +89,8 @@ void DaccDbIter::skipIncompleteRows() {
   while (ivHasRow && !(isPresent(ivRows.group) && isPresent(ivRows.item))) nextRow();
 }
 
-// Nearly every item is known, and so is not blank.
+// Only a new item is tested for being blank. Nearly all are known, and a known one was tested when it was
+// new.
 Item DaccDbIter::currentItem() {
   if (!ivRows.item.isValidValue()) return NoItem;
   ivKey.resize(ivLevelLength);

@@ -5,11 +5,8 @@
 namespace assoc {
 
 DbIter::DbIter(Db &db, const Scope &scope, int32_t indexLength)
-    : ivDb(db),
-      ivScope(scope),
-      ivKept(scope.rest             ? scope.rest
-             : db.kept.isComplete() ? &db.kept
-                                    : nullptr) {
+    : ivDb(db), ivScope(scope), ivKept(scope.rest) {
+  if (!ivKept && db.kept.isComplete()) ivKept = &db.kept;
   ivTransaction.build_index(indexLength);
 }
 
@@ -39,7 +36,8 @@ const Transaction *DbIter::operator()(short &rc) {
 
 bool DbIter::read(short &rc) {
   rc = 0;
-  ivEnded = ivEnded || !(ivKept ? ivKept->read(ivPosition, ivTransaction) : readTable(rc));
+  if (ivEnded) return false;
+  ivEnded = ivKept ? !ivKept->read(ivPosition, ivTransaction) : !readTable(rc);
   return !ivEnded;
 }
 

@@ -13,6 +13,7 @@ std::string_view valueOfKey(std::string_view key) {
   return at == key.npos ? std::string_view() : key.substr(at + 1);
 }
 
+// Bytes from 0x80 on count as negative, on every machine: so the slots have the same order everywhere.
 size_t ItemHash::hash(std::string_view key) const {
   uint32_t sum = 0, factor = 1;
   for (const signed char byte : key) {

@@ -59,7 +59,10 @@ void Taxonomy::collect_stat() {
   for (const Item item : ivTopDown) {
     const TaxNode &each = ivNodes[item];
     max_item = std::max(max_item, item);
-    ++(each.nchildren > 0 ? ninterior : nleaves);
+    if (each.nchildren > 0)
+      ++ninterior;
+    else
+      ++nleaves;
     nroots += each.parents.empty();
     sum_children += each.nchildren;
     max_children = std::max(max_children, each.nchildren);
@@ -73,6 +76,7 @@ void Taxonomy::collect_stat() {
 // ---- Questions --------------------------------------------------------------------------------------------
 
 const TaxNode &Taxonomy::node(Item item) const {
+  // Never destroyed: calls may outlast the end of the process.
   static const TaxNode &none = *new TaxNode;
   return static_cast<size_t>(item) < ivNodes.size() ? ivNodes[item] : none;
 }
