@@ -120,7 +120,8 @@ size_t countMined(const Fields &fields) {
   return std::ranges::count_if(fields, [](const auto &used) { return used.usage != QRV_SUPPLEMENTARY; });
 }
 
-// The discrete fields come first. A list that neither has nor lacks all supplementary fields says nothing.
+// The discrete fields come first. The list has a value for each field, or for each that is not supplementary;
+// one of another length is ignored.
 void setFieldQualities(QRVDCluster &cluster, const std::vector<double> &qualities, const QRVDResult &result) {
   const QRVDDiscreteFields &discrete = result.getDiscreteFields();
   const QRVDContinuousFields &continuous = result.getContinuousFields();

@@ -152,13 +152,16 @@ short QRVDClusteringResult::readText(QRVDTextReader &in) {
   if (const short rc = readCommonHeader(in); rc < 0) return rc;
   if (!in.words().checkToken(cvTextKeyword)) return QRV_ERROR;
   const QRVString version = in.words().readToken();
-  setVersionNumber(version == "2.0" ? 2.0 : version == "6.1" ? 6.1 : 6.2);
+  if (version == "2.0")
+    setVersionNumber(2.0);
+  else
+    setVersionNumber(version == "6.1" ? 6.1 : 6.2);
   TextSection section;
   if (const short rc = loadResults(in, getVersionNumber(), section); rc < 0) return rc;
   ivScore = section.score;
 
   const FieldLists fields(*this);
-  if (version > QRVString("2.0")) {  // as texts
+  if (version > QRVString("2.0")) {  // compared as texts
     in.endLine();
     for (const Fields &list : {fields.continuous, fields.discrete})
       readList<double>(in, *this, list, &QRVDClusteringField::weight);

@@ -17,7 +17,8 @@ inline constexpr QRVDClusteringKind cvQRVNeural = {"centerBased",      "neuralNe
 
 // Null for a result that is of neither.
 inline const QRVDClusteringKind *qrvClusteringKindOf(QRV_ResultType type) {
-  return qrvIsDemographic(type) ? &cvQRVDemographic : qrvIsNeuralClustering(type) ? &cvQRVNeural : nullptr;
+  if (qrvIsDemographic(type)) return &cvQRVDemographic;
+  return qrvIsNeuralClustering(type) ? &cvQRVNeural : nullptr;
 }
 
 inline void qrvWriteQualityXML(QRVUXMLostream &out, double quality) {

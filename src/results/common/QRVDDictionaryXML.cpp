@@ -34,7 +34,7 @@ short qrvCheckTextXML(const QRVString &text, bool mayHaveLineEnds) {
 
 namespace {
 
-// By names and values a model finds its data again: they hold no line ends.
+// A model finds its data again by names and values, so these must not hold line ends.
 short writeKey(QRVUXMLostream &out, std::string_view name, const QRVString &key) {
   if (const short rc = qrvCheckTextXML(key, false); rc < 0) return rc;
   out.writeAttr(name, key.view());
@@ -83,8 +83,8 @@ void writeTaxonomy(QRVUXMLostream &out, const std::vector<const QRVDTaxonomyPath
   out.writeAttr("name", cvTaxonomyName);
   for (const QRVDTaxonomyPath *path : paths) {
     out.startElem("ChildParent");
-    out.writeAttr("childField", path->getLevels()[0].field->getName().view());
-    out.writeAttr("parentField", path->getLevels()[1].field->getName().view());
+    out.writeAttr("childField", path->childLevel().field->getName().view());
+    out.writeAttr("parentField", path->parentLevel().field->getName().view());
     if (path->isRecursive()) out.writeAttr("isRecursive", "yes");
     out.startElem("TableLocator");
     out.startElem("Extension");
@@ -177,7 +177,8 @@ short readValues(const QRVDOMDocument &document, const DOM_NodeList &elements, Q
     if (property == u"invalid" || property == u"missing") continue;
     listsAny = true;
 
-    // What gets no index of its own takes no place among the descriptions, or all later ones would slip.
+    // A value that is unreadable or repeated gets no index. It must have no place among the descriptions
+    // either, or those of all later values would be wrong.
     Value value;
     if (!readValue(document, element, value) || !known.insert(value).second) continue;
     if (QRVString text; document.getAttributeValue(element, "displayValue", text) == 0)

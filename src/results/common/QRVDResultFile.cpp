@@ -51,7 +51,7 @@ short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::f
 
   QRVUTempFile beside(folder, "QRV");
   const char *newFile = beside.path().c_str();
-  // Somebody else's file must not become ours.
+  // A file keeps its owner: where the new one cannot be given to that, the old one is written in place.
   if (beside && ::chown(newFile, old.st_uid, old.st_gid) != 0) return writeFile(fileName, write);
   short rc = beside && beside.close() ? writeFile(newFile, write) : short{QRV_ERROR};
   if (rc >= 0 && (::chmod(newFile, old.st_mode) != 0 || ::rename(newFile, place.c_str()) != 0))

@@ -59,7 +59,7 @@ short QRVDResult::readPMMLHeader(const QRVDOMDocument &document, const DOM_Eleme
   if (!document.elementHasTagName(pmml, "PMML")) return XWrongType(QRV_ERROR, pmml, "PMML");
   document.getAttributeValue(pmml, "version", ivPMMLVersion);
 
-  // It writes no models of its own, but hands ours on.
+  // This application makes no models. It hands on those of the system, under its own name.
   constexpr std::u16string_view scoringApplication = u"VYK Veldrin Scoring";
   const DOM_Element application = getFirstElementChildNamed(u"Application", header);
   const std::u16string_view name = application.getAttribute(u"name");

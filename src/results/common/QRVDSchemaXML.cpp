@@ -28,7 +28,8 @@ const char *usageType(QRV_FieldUsage usage, QRV_ResultType type) {
   return nullptr;
 }
 
-// The fields of a list are treated alike as a rule: one warning tells of a treatment that PMML lacks.
+// PMML has no word for increasing buckets. All fields of a list usually have the same treatment, so only the
+// first one gives a warning.
 void writeOutlierTreatment(QRVUXMLostream &out, QRV_OutlierTreatment treatment, bool isFirstField) {
   if (treatment == QRV_AS_MISSING) out.writeAttr("outliers", "asMissingValues");
   if (treatment == QRV_AS_EXTREME) out.writeAttr("outliers", "asExtremeValues");
@@ -78,15 +79,20 @@ void QRVDResult::writeMiningSchema(QRVUXMLostream &out) const {
 // ---- Reading ----------------------------------------------------------------------------------------------
 
 QRV_FieldUsage QRVDResult::cvtFieldUsageType(const char *usageType, const char *predictedAs) {
-  const std::string_view usage = usageType ? usageType : "active", kind = predictedAs ? predictedAs : "pred";
-  if (usage == "predicted")
-    return kind == "pred" ? QRV_PREDICTED : kind == "class" ? QRV_PREDICTED_CLASS : QRV_ACTIVE;
-  return usage == "active" ? QRV_ACTIVE : usage == "group" ? QRV_GROUP : QRV_SUPPLEMENTARY;
+  const std::string_view usage = usageType ? usageType : "active";
+  if (usage == "active") return QRV_ACTIVE;
+  if (usage == "group") return QRV_GROUP;
+  if (usage != "predicted") return QRV_SUPPLEMENTARY;
+
+  const std::string_view kind = predictedAs ? predictedAs : "pred";
+  if (kind == "pred") return QRV_PREDICTED;
+  return kind == "class" ? QRV_PREDICTED_CLASS : QRV_ACTIVE;
 }
 
 QRV_OutlierTreatment QRVDResult::cvtOutlierTreatment(const char *outliers) {
   const QRVString word = outliers;
-  return word == "asMissingValues" ? QRV_AS_MISSING : word == "asExtremeValues" ? QRV_AS_EXTREME : QRV_AS_IS;
+  if (word == "asMissingValues") return QRV_AS_MISSING;
+  return word == "asExtremeValues" ? QRV_AS_EXTREME : QRV_AS_IS;
 }
 
 short QRVDResult::readMiningSchema(const QRVDOMDocument &document, const DOM_Element &schema) {

@@ -255,10 +255,12 @@ std::vector<double> readLimits(const QRVDOMDocument &document, const DOM_Element
     double left, right;
     readInterval(document, intervals[i], left, right);
     const bool hasLeft = left != QRV_ABSENT_MARGIN, hasRight = right != QRV_ABSENT_MARGIN;
-    if (hasLeft && hasRight ? left > right : i == 0 && !hasLeft && !hasRight)
+    const bool isReversed = hasLeft && hasRight && left > right;
+    const bool beginsWithoutMargins = i == 0 && !hasLeft && !hasRight;
+    if (isReversed || beginsWithoutMargins)
       return refuse(messageMarginsReversed, text(left, "-Inf"), text(right));
 
-    if (i == 0) {  // it is the open bucket, unless there may be values below it
+    if (i == 0) {  // it is the open bucket at the low end, unless there may be values below it
       if (hasLeft && (!hasRight || (right > minimum && left != minimum))) limits.push_back(left);
     } else {
       const double width = hasRight ? right - left : std::abs(previous);

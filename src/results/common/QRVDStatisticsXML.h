@@ -39,6 +39,7 @@ QRV_EXPORT QRVContinuousStatistics readPartitionStatsCont(const QRVDOMDocument &
                                                           const DOM_Element &element, const QRVField &field,
                                                           const QRVContinuousStatistics &whole);
 
+// Stands for a margin that an Interval does not have. It is the smallest normal number above 0.
 inline constexpr double QRV_ABSENT_MARGIN = std::numeric_limits<double>::min();
 // Sets both margins, also when it returns -2 for an Interval without closure.
 QRV_EXPORT short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, double &left,

@@ -100,7 +100,7 @@ short QRVDPredictionResult::readText(QRVDTextReader &in) {
 }
 
 short QRVDPredictionResult::loadResultsV2up(QRVDTextReader &in, const QRVString &version) {
-  const bool isAfter2 = version > QRVString("2.0");  // as texts
+  const bool isAfter2 = version > QRVString("2.0");  // compared as texts
   TextSection section;
   if (const short rc = loadResults(in, getVersionNumber(), section); rc < 0) return rc;
   setAccuracy(section.score);

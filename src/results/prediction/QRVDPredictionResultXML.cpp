@@ -45,10 +45,12 @@ constexpr struct {
                 {"maxError", &Errors::maximum},
                 {"normalizedError", &Errors::normalized}};
 
-// Regions are numbered like a heap: 0 for the root, 1 for a first child, 2 for a second.
+// The place of a region below its parent: 0 for the root, 1 for a first child, 2 for a second. Names are
+// numbers, and the children of region n are called 2n and 2n + 1.
 int positionOf(const QRVString &name) {
   const long number = std::strtol(name.c_str(), nullptr, 10);
-  return number == 1 ? 0 : number % 2 == 0 ? 1 : 2;
+  if (number == 1) return 0;
+  return number % 2 == 0 ? 1 : 2;
 }
 
 short refuseAttribute(const QRVDOMDocument &document, const DOM_Element &element, const char *name) {

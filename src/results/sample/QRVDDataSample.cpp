@@ -167,7 +167,7 @@ short QRVDDataSample::close() {
 }
 
 short QRVDDataSample::append(std::fstream &file, const std::string &description, long offsetBase) {
-  // Whatever comes of it, the records end here.
+  // From here on the sample has no records any more, even when this fails: they are deleted with these two.
   const QRVUTempFile recordsFile = std::move(ivRecords);
   const std::unique_ptr<QRVFlatFileOutputCursor> cursor = std::move(ivOutputCursor);
 

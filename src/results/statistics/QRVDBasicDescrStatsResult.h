@@ -46,7 +46,7 @@ public:
   // A document of fields and statistics, without partitions or any model, with six digits.
   short saveModelXML(const QRVString &fileName) const;
   void savePartitionXML(QRVUXMLostream &out, const QRVDBasicPartition &partition) const;
-  static short writeNormalizedField(QRVUXMLostream &out, const QRVDNormalizedField &field);  // 1: it has none
+  static short writeNormalizedField(QRVUXMLostream &out, const QRVDNormalizedField &field);  // 1: no field
   // A line of plain text for each: the total, the invalid values, and so many frequencies.
   static void saveDiscrFieldXML(std::ostream &out, long nbValues,
                                 std::span<const QRVDiscreteStatistics *const> statistics);

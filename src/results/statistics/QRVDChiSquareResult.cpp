@@ -148,7 +148,10 @@ double QRVDChiSquareResult::chipcum(double x, long degreesOfFreedom, long &error
 }
 
 double QRVDChiSquareResult::loggamma(double x, long &error) {
-  error = x <= 0 ? 1 : x <= 1.28e305 ? 0 : 2;
+  constexpr double largest = 1.28e305;
+  error = 0;
+  if (x <= 0) error = 1;
+  if (!(x <= largest)) error = 2;
   int sign;  // std::lgamma would leave it in a variable that all threads share
   return error != 0 ? 0 : lgamma_r(x, &sign);
 }

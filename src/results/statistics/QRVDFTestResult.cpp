@@ -51,8 +51,9 @@ double logGamma(double x) {
   return QRVDChiSquareResult::loggamma(x, error);
 }
 
-// The beta distribution function as a continued fraction, 1 / (1 + t1 / (1 + t2 / ...)), taken from its head
-// after Lentz. Below the mean that needs fewer steps than the root of a and b.
+// The beta distribution function as a continued fraction, 1 / (1 + t1 / (1 + t2 / ...)). The method of Lentz
+// adds term after term until the fraction no longer changes. Below the mean that takes fewer steps than the
+// root of a and b.
 double betaBelowMean(double x, double a, double b) {
   constexpr int mostSteps = 100'000;
   const auto notZero = [](double value) {
@@ -60,7 +61,7 @@ double betaBelowMean(double x, double a, double b) {
   };
   double fraction = 1, numerators = 1, denominators = 0;  // these two as the ratios of two steps
   for (int step = 1; step <= mostSteps; ++step) {
-    const double k = step / 2;
+    const double k = step / 2;  // whole: two steps have the same k
     const double term = x * (step % 2 ? -(a + k) * (a + b + k) : k * (b - k)) / ((a + step - 1) * (a + step));
     numerators = notZero(1 + term / numerators);
     denominators = 1 / notZero(1 + term * denominators);

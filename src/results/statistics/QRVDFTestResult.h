@@ -35,7 +35,10 @@ public:
 
 private:
   bool isSecondLarger() const { return ivFirst.variance < ivSecond.variance; }
-  Sample *findSample(long field) { return field == 1 ? &ivFirst : field == 2 ? &ivSecond : nullptr; }
+  Sample *findSample(long field) {
+    if (field == 1) return &ivFirst;
+    return field == 2 ? &ivSecond : nullptr;
+  }
 
   Sample ivFirst, ivSecond;
   double ivFStatistic = 0, ivProbability = 0;

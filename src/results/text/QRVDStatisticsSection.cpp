@@ -119,7 +119,8 @@ public:
   }
 
 private:
-  // The places at which a text that fails is reported with a number.
+  // The places at which an unreadable text is reported with a number. The message shows these, so they never
+  // change.
   enum Check { CATEGORIES = 480, NUMBERS = 537, THEIR_FREQUENCIES = 580, LAYOUT = 660, TOTALS = 693 };
   bool failsCheck() const { return ivIn.hasFailed() && ivVersion == Version::CURRENT; }
   short refuse(Check check) const { return exceptionRead(ivResult.getResultFile(), check); }

@@ -124,7 +124,7 @@ short Reader::readBuckets(QRVContinuousStatistics &statistics) {
   }
   const std::vector<double> valuesSums = readSums(), squaresSums = readSums();
 
-  // Buckets take memory, also those that no numbers in the file stand for.
+  // Buckets take memory. A file that has no counts for them could ask for any number in a few bytes.
   constexpr long maxUncountedBuckets = 1000;
   ivIn.require(ivLayout.nbBuckets <= std::max(maxUncountedBuckets, std::ssize(frequencies)));
   if (ivLayout.width > 0)

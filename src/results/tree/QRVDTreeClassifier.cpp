@@ -107,7 +107,7 @@ void QRVDTreeClassifier::readCostMatrix() {
 // ---- Results ----------------------------------------------------------------------------------------------
 
 short QRVDTreeClassifier::initializeResult() {
-  // A task may name a field twice. Its model has room for that which the tree goes by.
+  // A task may name a field twice. The model gets only the one that the tree uses.
   const std::vector<QRVField *> &ofTree = ivGlobal->ivFields;
   const auto isTwin = [&ofTree](const QRVField *field) {
     const auto found = std::ranges::find(ofTree, field->getName(), &QRVField::getName);

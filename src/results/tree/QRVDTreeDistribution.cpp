@@ -18,7 +18,7 @@ size_t QRVDTreeContDistribution::bucketOf(float value) const {
   if (value >= ivHigh) return last;
   const double low = ivLow;
   const double position = (value - low) * static_cast<double>(ivCounts.size()) / (ivHigh - low);
-  return position < static_cast<double>(last) ? static_cast<size_t>(position) : last;  // also for no number
+  return position < static_cast<double>(last) ? static_cast<size_t>(position) : last;  // also for NaN
 }
 
 void QRVDTreeContDistribution::addElem(float value) {
@@ -38,8 +38,10 @@ std::vector<float> QRVDTreeContDistribution::limits() const {
   std::vector<float> limits = {ivLow};
   while (limits.size() <= buckets)
     limits.push_back(std::isinf(limits.back() + width) ? ivHigh : limits.back() + width);
-  if (ivHigh == ivLow && ivMin < ivLow) std::fill_n(limits.begin(), buckets, ivMin);  // the last one has all
-  if (ivMin < limits[1]) limits.front() = ivMin;  // else a reader adds a bucket for what lies below
+  // Without a width, all values are in the last bucket.
+  if (ivHigh == ivLow && ivMin < ivLow) std::fill_n(limits.begin(), buckets, ivMin);
+  // The first bucket begins with the lowest value, or a reader would add one more for what lies below it.
+  if (ivMin < limits[1]) limits.front() = ivMin;
   if (ivMax > ivHigh) limits.back() = ivMax;
   return limits;
 }

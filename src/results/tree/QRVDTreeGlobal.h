@@ -57,7 +57,7 @@ struct QRV_EXPORT QRVDTreeGlobal {
   QRVDTreeMatrix ivCostMatrix;        // normalised; decisions go by it
   QRVDTreeMatrix ivGivenCostMatrix;   // as a model stores it
   bool ivCostMatrixGiven = false;     // by the task, a stored model, or the skew of the classes
-  bool ivCostMatrixAdjusted = false;  // a build has costs other than 1: its nodes show costs for counts
+  bool ivCostMatrixAdjusted = false;  // a build has costs other than 1: its nodes show costs, not counts
   double ivCostRate = 100;            // only handed on to the model
 
   // ---- How well the records were classified ---------------------------------------------------------------

@@ -94,7 +94,7 @@ public:
   QRVDTreeNodeCl *_parent = nullptr;
   int _depth = 0;
   std::optional<QRVDTreeTestCondition> _test;
-  std::optional<QRVDTreePredicate> _predicate;  // for it, in another maker's tree: the first child's
+  std::optional<QRVDTreePredicate> _predicate;  // in another maker's tree, in the place of the test
   float _label = 0;                             // the prediction: the id of a class, or a number
 
   // The records of this run: those of the training in a build, those of the test in a test.

@@ -131,7 +131,10 @@ public:
   NodeWriter(QRVUXMLostream &out, const QRVDTreeClassifier &model) : ivOut(out), ivModel(model) {}
 
   void begin(const QRVDTreeNodeCl &node) {
-    ivIdentifier += ivIdentifier.empty() ? "1" : node.isFirstChild() ? ".1" : ".2";
+    if (ivIdentifier.empty())
+      ivIdentifier = "1";
+    else
+      ivIdentifier += node.isFirstChild() ? ".1" : ".2";
     if (node._pruned && !ivPrunedTop) ivPrunedTop = &node;
     ivOut.startElem("Node");
     ivOut.writeAttr("score", textOf(ivModel.classFeature(), static_cast<int>(node._label)));
@@ -241,7 +244,8 @@ void QRVDTreeNodeCl::writeModelStatsXML(QRVUXMLostream &out, const QRVDTreeClass
   for (size_t row = 1; row < _distr.size(); ++row)
     writePartition(out, features, *this, row, textOf(model.classFeature(), static_cast<int>(row - 1)));
   out.endElem("Extension");
-  // A tree that has grown from a sample has counted all records here. A reader refuses a smaller total.
+  // The points of a tree that has grown from a sample are those of the sample, but its distributions count
+  // all records. A reader refuses a total below the sum of the counts.
   const int32_t records = std::max(_points, _pointsClassified);
   for (size_t i = 0; i < features.size(); ++i)
     saveUnivariateStatsXML(out, *features[i], *_distr[0][i], records);

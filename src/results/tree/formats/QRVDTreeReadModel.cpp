@@ -50,7 +50,7 @@ DOM_Element elementOf(const QRVDTreeFeature &feature, const ElementsByKey &eleme
 
 short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasScoreDistributions,
                                       bool featuresFromModel) {
-  isNonVYKModel(document);
+  isNonVYKModel(document);  // sets ivForeignModel
   const bool isVersion2 = isPMML20(document);
   if (!featuresFromModel && ivForeignModel) return refuse(messageForeignModel);
   if (!featuresFromModel && !isVersion2) return refuse(messageOldModel);
@@ -77,7 +77,8 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());
   rc = ivRoot->readTreeXML(top, *this, document, hasScoreDistributions);
   if (rc < 0) return refuse(messageTreeUnreadable);
-  // A test result describes its own data, but the tree of a validation goes into the model.
+  // The result of a test task names the fields as its own data does. A validation belongs to the trained
+  // model, and keeps the names of that.
   if (!featuresFromModel && !ivGlobal->ivUseValidationData) takeNamesOfData();
   return 0;
 }
@@ -114,7 +115,7 @@ short QRVDTreeClassifier::genFtrList(const QRVDOMDocument &document) {
     const JString name = getAttributeText(field, u"name", document);
     const std::u16string_view usage = field.getAttribute(u"usageType");
     if (usage == u"predicted" && target) return refuse(messageSecondTarget);
-    if (!isNumeric.contains(name)) rc = refuse(messageNoDataField, {name});  // all such are told
+    if (!isNumeric.contains(name)) rc = refuse(messageNoDataField, {name});  // goes on, to raise all of these
     if (usage == u"predicted")
       target = name;
     else if (rc == 0 && usage != u"supplementary")

@@ -24,7 +24,8 @@ constexpr int32_t messageUnknownField = 8405, messageNotOr = 8644, messageNoPred
                   messageTwoFields = 8649, messageNotEqual = 8650, messageNoScore = 8654,
                   messageOneChild = 8656, messageSplitsClass = 8662;
 
-// Of classes times nodes. A short document could ask for more memory than there is.
+// Every node has a count for each class. A document whose tree would have more counts than this is refused: a
+// short one could otherwise ask for more memory than there is.
 constexpr long maxCounts = 1L << 27;
 
 short refuse(int32_t message, const QRVInserts &inserts = {}) {
@@ -33,7 +34,7 @@ short refuse(int32_t message, const QRVInserts &inserts = {}) {
 
 // ---- Counts -----------------------------------------------------------------------------------------------
 
-// In a model with costs, recordCount may hold the cost of the class; then the count stands beside it.
+// In a model with costs, recordCount may hold the cost of the class; the count is in x-recordCount then.
 void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
                                         const QRVDTreeHashTable &classes, const QRVDOMDocument &document) {
   for (const DOM_Element &element : distribution) {
@@ -64,7 +65,7 @@ struct NodeToRead {
   bool isDummy = false;
 };
 
-// Label and counts.
+// Reads the label and the counts of a node.
 short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, const QRVDOMDocument &document,
                      int &hasScoreDistributions) {
   QRVDTreeNodeCl &node = *next.node;
@@ -78,7 +79,7 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
 
   const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
   const int id = classes.lookup(score.view());
-  if (id < 0) return refuse(messageNoScore);  // none that the dictionary knows
+  if (id < 0) return refuse(messageNoScore);  // the dictionary lacks this class
   node._label = static_cast<float>(id);
   if (next.isDummy) {
     setGrpCountsForDummyNode(node);

@@ -196,7 +196,8 @@ short readNode(std::istream &in, const QRVDTreeFeatures &features, QRV_UseMode m
   return readTest(in, features, node);
 }
 
-// In a test the model has its features, but for a class that the data lacks. Null after an error.
+// The feature that a file describes. In a test the model has its features already, except that of the class
+// when the data has no class field. Null after an error.
 QRVDTreeFeature *featureFor(QRVDTreeClassifier &model, const JString &name, QRVFTRTYPE type) {
   const QRVDTreeGlobal &global = *model.ivGlobal;
   if (!global.ivAddNewClassLabels) return &model.addFeature(name, type);
@@ -213,7 +214,7 @@ QRVDTreeFeature *featureFor(QRVDTreeClassifier &model, const JString &name, QRVF
   return nullptr;
 }
 
-// That the file ends in it is found at the first node.
+// A file that ends within a feature is no error here: it is found when the first node is read.
 short readFeature(std::istream &in, QRVDTreeClassifier &model) {
   std::string line;
   if (!std::getline(in, line)) return 0;
@@ -243,7 +244,8 @@ bool QRVDTreeClassifier::findFilePosition(std::istream &in, const JString &label
 
 short QRVDTreeClassifier::readTree(const JString &label, std::istream &in, bool resetCounts) {
   if (!findFilePosition(in, label)) return cannotRead(LABEL);
-  skipLines(in, 2);
+  skipLines(in, 2);  // the command line and the program version
+  // "Output File Version: 2.0"
   if (Words(in).skip().skip().skip().real() != 2) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8408);
   skipLines(in, 1);
   const auto mode = static_cast<QRV_UseMode>(Words(in).skip().integer());
