@@ -284,6 +284,7 @@ TEST_F(SegmentationModelTest, AClusterThatLosesAllItsMembersIsRemoved) {
   ASSERT_EQ(clustering.build(), 0);
   EXPECT_THAT(contentOf(progressFile), HasSubstr("\n3072\n"));
   EXPECT_EQ(clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION).front()->name, "1");
+  EXPECT_EQ(clustering.summary(), "1 6 0.819820");  // the others keep their own votes
 }
 
 TEST_F(SegmentationModelTest, GivenSimilaritiesOfNumbersReplaceThoseOfTheirDistance) {

@@ -262,6 +262,19 @@ TEST_F(DataCursorTest, LeavesOutRowsWithAFault) {
   }
 }
 
+// Else the rest of the table would be taken for all of it.
+TEST_F(DataCursorTest, LeavesOutNoRowThatTheServerFailsToGive) {
+  fill("T", 3);
+  setenv("HRX_RELEASE", "01.02.0000", true);  // a fetch for each row
+  const auto cursor = cursorOver("T");
+  EXPECT_EQ(cursor->open(), 0);
+  unsetenv("HRX_RELEASE");
+  const FailingCall next("SQLFetch");
+  EXPECT_TRUE(cursor->getNextRecord());
+  EXPECT_FALSE(cursor->getNextRecord());
+  EXPECT_EQ(cursor->getState(), QRVDataInput::FAILED);
+}
+
 TEST_F(DataCursorTest, TellsTheStepAtWhichItFails) {
   fill("T", 4);
   expectToFailAt({{"SQLConnect", 0, "End constructor after DbConnect."},

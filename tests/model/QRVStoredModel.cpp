@@ -1,6 +1,7 @@
 #include "QRVStoredModel.h"
 
 #include <ostream>
+#include <random>
 
 #include "QRVModelPacker.h"
 #include "messaging/messaging.h"
@@ -22,20 +23,19 @@ class QRVStoredModelTest : public MessagingTest {
 protected:
   QRVStoredModelTest() { start(); }
 
-  // A model with that document.
-  static std::string store(QRV_ResultType kind, const QRVString &name) {
+  static std::string store(QRV_ResultType kind, const QRVString &name, const std::string &pmml = document) {
     QRVModelPacker packer(QRVString::getDefaultConverter());
-    std::ostream(&packer) << document;
+    std::ostream(&packer) << pmml;
     return packer.finish(kind, name);
   }
-  // The document in the stored bytes, or the number of the message.
-  static std::string answerTo(std::string_view bytes) {
+  // Whether the stored bytes hold the document, or the number of the message.
+  static std::string answerTo(std::string_view bytes, const std::string &expected = document) {
     QRVMsg::getInstance()->iresetMessage();
     if (!QRVStoredModel::checkForHeader(bytes)) return "not stored";
     const auto model = QRVStoredModel::read(bytes);
     const auto pmml = model ? model->uncompressPMML() : std::nullopt;
     if (!pmml) return std::to_string(QRVMsg::getInstance()->currentError().number);
-    return QRVString(QRVUTF16BEptr{*pmml}, QRVString::getDefaultConverter()) == document.c_str() ? "read"
+    return QRVString(QRVUTF16BEptr{*pmml}, QRVString::getDefaultConverter()) == expected.c_str() ? "read"
                                                                                                  : "changed";
   }
 
@@ -76,6 +76,13 @@ TEST_F(QRVStoredModelTest, NeedsNoName) {
             "0000"
             "7172");
   EXPECT_EQ(answerTo(bytes), "read");
+}
+
+// It fills the buffer for the packed bytes several times.
+TEST_F(QRVStoredModelTest, HoldsALongDocumentThatHardlyCompresses) {
+  std::string digits;
+  for (std::minstd_rand random; digits.size() < 100000;) digits += std::to_string(random());
+  EXPECT_EQ(answerTo(store(QRV_TREE_CLASSIFICATION, "", digits), digits), "read");
 }
 
 TEST_F(QRVStoredModelTest, BelievesNoLengthThatDoesNotFit) {

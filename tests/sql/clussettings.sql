@@ -89,6 +89,8 @@ SELECT '-- Entry: gone with its last property (0) | not made by a removal (0) | 
 SELECT instr(S, '<FieldUsageEntry'), instr(udf_setFldWeight(S, 'A', NULL), '<FieldUsageEntry'),
   instr(udf_setFldWeight(udf_setFldWeight(S, 'A', 1), 'A', NULL), '<FieldUsageEntry field="A"></FieldUsageEntry>') > 0
   FROM T;
+SELECT '-- The weight of a field whose similarity scale is removed';
+SELECT udf_getFldWeight(udf_setFldSimScale(udf_setFldSimScale(udf_setFldWeight(S, 'A', 2.5), 'A', 3), 'A', NULL), 'A') FROM T;
 SELECT '-- Without a field the text stays: outlier treatment | usage type | weight | scale | matrix | value weighting';
 SELECT udf_setFldOutlTreat('not xml', NULL, 1), udf_setFldUsageType('not xml', NULL, 1),
   udf_setFldWeight('not xml', NULL, 1), udf_setFldSimScale('not xml', NULL, 1),

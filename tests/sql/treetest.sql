@@ -103,6 +103,10 @@ INSERT INTO FILES VALUES ('foreign', CAST('<PMML version="1.1"><Header copyright
 SELECT '-- Another maker''s tree has no counts here, and so no confidence: model | X | class | confidence';
 SELECT column1, column2, PREDICTED, quote(round(CONFIDENCE, 2)) FROM (VALUES ('foreign', 7), ('plain', 7), ('foreign', 11)),
   qrvTreeClassApply('FILES', 'MODEL', 'ID', column1, qrv_record('X', column2));
+SELECT '-- The length of the longest class, and one that is longer';
+INSERT INTO FILES SELECT 'long classes', CAST(replace(replace(MODEL, 'small', printf('%032672d', 0)), 'big', printf('%032673d', 0)) AS BLOB)
+  FROM FILES WHERE ID = 'foreign';
+SELECT length(PREDICTED) FROM (VALUES (7), (11)), qrvTreeClassApply('FILES', 'MODEL', 'ID', 'long classes', qrv_record('X', column1));
 SELECT '-- A predicate that cannot be evaluated counts as true, and the statement is warned once';
 UPDATE FILES SET MODEL = CAST(replace(MODEL, 'greaterThan', 'isMissing') AS BLOB) WHERE ID = 'foreign';
 SELECT PREDICTED FROM (VALUES (7), (11)), qrvTreeClassApply('FILES', 'MODEL', 'ID', 'foreign', qrv_record('X', column1));

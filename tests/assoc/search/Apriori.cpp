@@ -248,6 +248,13 @@ TEST(Apriori, ACustomerCountsOnce) {
   for (const String *itemset : large->get_all()) EXPECT_EQ(itemset->ivSupport, 3);
 }
 
+TEST(Apriori, AMergedPassKeepsToTheLongestItemsets) {
+  const Messages messages;
+  Shop shop(rowsOf({"1 2 3 4 5", "1 2 3 4 5"}));
+  shop.prepare("-supcnt 2 -maxpasses 3");
+  EXPECT_EQ(mine(shop).itemsets.size(), 5 + 10 + 10);
+}
+
 TEST(Apriori, NegativeItemsetsAreMuchRarerThanTheirPartsPromise) {
   const Messages messages;
   Texts baskets;

@@ -92,6 +92,14 @@ TEST(ContinuousStatistics, NiceBucketsAroundTheMeanEndWithTheData) {
   }
 }
 
+TEST(ContinuousStatistics, ACountStandsForSoManyEqualValues) {
+  QRVContinuousStatistics statistics;
+  statistics.update(1, true);
+  statistics.update(5, true, 3);
+  EXPECT_EQ(statistics.getMean(), 4);
+  EXPECT_EQ(statistics.getVariance(), 4);
+}
+
 TEST(ContinuousStatistics, CountsHugeNumbersThatAreCloseTogether) {
   QRVContinuousStatistics statistics({.unit = QRV_NICE_STAND_DEV, .lowestLimit = -3, .highestLimit = 3});
   std::vector<double> ids;
