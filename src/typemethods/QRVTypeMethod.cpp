@@ -4,10 +4,24 @@
 
 #include "QRVMessagingTurn.h"
 
+QRVClosingPointers::QRVClosingPointers(std::span<void *const> allPointers) {
+  const std::span<void *const> closing = allPointers.last(count);
+  sqlState = static_cast<char *>(closing[0]);
+  name = static_cast<const char *>(closing[1]);
+  specificName = static_cast<const char *>(closing[2]);
+  message = static_cast<char *>(closing[3]);
+  databaseInformation = closing[4];
+}
+
+QRVStpAnswer QRVClosingPointers::answer() const {
+  constexpr int longestMessage = 69;  // bytes; that of a procedure may have one more
+  return {sqlState, message, longestMessage};
+}
+
 void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Shape shape,
                         void (*work)(QRVMethodCall &)) {
   const QRVNewHandler newHandler;
-  const QRVStpAnswer answer = answerOf(pointers);
+  const QRVStpAnswer answer = QRVClosingPointers(pointers).answer();
   try {
     const QRVMessagingTurn turn;
     qrvStartLibraries();
@@ -22,21 +36,18 @@ void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Sha
   }
 }
 
-// The last five pointers are the same for every method.
-QRVStpAnswer QRVMethodCall::answerOf(std::span<void *const> pointers) {
-  return {static_cast<char *>(pointers.end()[-5]), static_cast<char *>(pointers.end()[-2]), 69};
-}
-
 QRVMethodCall::QRVMethodCall(const char *method, std::span<void *const> pointers, Shape shape)
     : ivMethod(method),
       ivArgument(pointers.data()),
       ivIndicator(pointers.data() + shape.arguments),
       ivResult(pointers[shape.arguments - 1]),
-      ivResultIndicators(pointers.last(5 + shape.resultIndicators).first(shape.resultIndicators)),
-      ivAnswer(answerOf(pointers)) {
+      ivResultIndicators(
+          pointers.last(QRVClosingPointers::count + shape.resultIndicators).first(shape.resultIndicators)) {
   setResultIndicators(-1);
-  ivName = static_cast<const char *>(pointers.end()[-4]);
-  ivCodePage = qrvCodePageOf(pointers.end()[-1]);
+  const QRVClosingPointers closing(pointers);
+  ivAnswer = closing.answer();
+  ivName = closing.name;
+  ivCodePage = qrvCodePageOf(closing.databaseInformation);
 }
 
 // A mining value has two indicators, one for itself and one for its text. If either says NULL, there is
@@ -46,17 +57,17 @@ QRVDMXml QRVMethodCall::takeXml(const void *argument, bool isNull) {
   return {hasText ? QRVString(static_cast<const QRVClob *>(argument)->view()) : QRVString()};
 }
 
-bool QRVMethodCall::passes(const QRVDMBase &value, short rc) const {
+bool QRVMethodCall::succeeded(const QRVDMBase &value, short rc) const {
   if (!value.error()) throw QRVMemoryException();
   if (rc != 0) ivAnswer.set(value.error());
   return rc >= 0;
 }
 
-// The length of the result is its room at first.
+// At first the length of the result tells how much room it has.
 void QRVMethodCall::give(const QRVDMXml &value, const char *traceText, uint32_t) const {
   auto *clob = static_cast<QRVClob *>(ivResult);
   const uint32_t length = value.text.length();
-  if (length > clob->length) return refuse(5000, {length, clob->length});
+  if (length > clob->length) return fail(5000, {length, clob->length});
   std::memcpy(clob->text, value.text.c_str(), length);
   clob->length = length;
   setResultIndicators(0);
@@ -65,7 +76,7 @@ void QRVMethodCall::give(const QRVDMXml &value, const char *traceText, uint32_t)
 
 void QRVMethodCall::give(const QRVString &text, const char *traceText, uint32_t room) const {
   const uint32_t length = text.length();
-  if (length >= room) return refuse(5003, {length, room});
+  if (length >= room) return fail(5003, {length, room});
   std::memcpy(ivResult, text.c_str(), length + 1);
   setResultIndicators(0);
   trace(traceText, text);
@@ -75,8 +86,7 @@ void QRVMethodCall::setResultIndicators(int16_t value) const {
   for (void *indicator : ivResultIndicators) *static_cast<int16_t *>(indicator) = value;
 }
 
-// What is wrong with the call itself is told without a value.
-void QRVMethodCall::refuse(int32_t number, const QRVInserts &inserts) const {
+void QRVMethodCall::fail(int32_t number, const QRVInserts &inserts) const {
   short rc = 0;
   QRVDMError error(rc, QRV_CALL_SQL, ivName, QRVString::getDefaultLocale(), ivCodePage, QRVCallId());
   error.exception(QRV_ERROR, QRV_MODELING, number, inserts);

@@ -28,8 +28,8 @@
 #include "QRVServerCall.h"
 #include "QRVTrace.h"
 
-// The lines that a method traces: what stands between its name and the value, at each moment of a call.
-// People search for these lines. A status is traced also for a step that is left out: it is that of the failure.
+// The lines that a method traces: what stands between its name and the value, at each moment of a call. People search
+// for these lines. A step that is left out after a failure traces the status of that failure.
 struct QRVMethodTrace {
   const char *input = nullptr;      // SELF
   const char *parsed = nullptr;     // the status of the parse
@@ -41,11 +41,12 @@ struct QRVMethodTrace {
 
 // What the types of an operation can't say.
 struct QRVMethodRules {
-  enum NullKey { USUAL, RETURNS_NULL, RETURNS_ONE };
+  // What the method returns for a NULL argument that the operation doesn't take. USUAL is told at the top.
+  enum ForNull { USUAL, RETURNS_NULL, RETURNS_ONE };
 
   uint32_t room = 128;       // bytes for a VARCHAR answer, its NUL included
   bool ignoresSelf = false;  // a definition: it begins with an empty value
-  NullKey nullKey = USUAL;   // what the method does about a NULL argument that the operation doesn't take
+  ForNull forNull = USUAL;
   QRVMethodTrace trace = {};
 };
 
@@ -69,9 +70,21 @@ struct QRVParameterName {
 
 // ---- The call ------------------------------------------------------------------------------------------------
 
+// The last pointers that the server passes, the same for every method.
+struct QRVClosingPointers {
+  static constexpr size_t count = 5;
+  explicit QRVClosingPointers(std::span<void *const> allPointers);
+
+  char *sqlState;
+  const char *name, *specificName;  // of the method
+  char *message;
+  const void *databaseInformation;
+
+  QRVStpAnswer answer() const;
+};
+
 // One call of a method, as the server passes it. Every argument is a pointer, in this order: SELF, the inputs and the
-// result; a null indicator for each, or two for a mining value; SQLSTATE, the names of the method, the message, and
-// what is to know of the database.
+// result; a null indicator for each, or two for a mining value; the QRVClosingPointers.
 class QRVMethodCall {
 public:
   struct Shape {
@@ -101,15 +114,15 @@ public:
   bool accepts(const std::optional<Type> &input) const {
     if constexpr (requires { input->isKnown(); }) {
       if (!input->isKnown()) {
-        refuse(5001, {input->given});
+        fail(5001, {input->given});
         return false;
       }
     }
     return true;
   }
 
-  // Tells the server about a status other than 0. False for an error.
-  bool passes(const QRVDMBase &value, short rc) const;
+  // Whether a step on the value, which has returned rc, has succeeded. The server is told of an error or a warning.
+  bool succeeded(const QRVDMBase &value, short rc) const;
 
   // A line of QRVMethodTrace, if the method has it.
   void trace(const char *text, const auto &value) const {
@@ -146,10 +159,10 @@ private:
   }
   QRVDMXml takeXml(const void *argument, bool isNull);
   bool isNextNull() { return *static_cast<const int16_t *>(*ivIndicator++) < 0; }
-  static QRVStpAnswer answerOf(std::span<void *const> pointers);
 
   void setResultIndicators(int16_t value) const;
-  void refuse(int32_t number, const QRVInserts &inserts) const;
+  // Raises an error of the call itself, for which there is no value, and tells the server.
+  void fail(int32_t number, const QRVInserts &inserts) const;
 
   const char *ivMethod;
   void *const *ivArgument;
@@ -189,12 +202,16 @@ class QRVTypeMethod<Self, operation, rules, Result (Class::*)(Inputs...), change
   static_assert(!changesValue || std::is_same_v<Result, short>, "An operation that answers is const.");
   static constexpr QRVMethodCall::Shape shape = {2 + sizeof...(Inputs),
                                                  changesValue ? 2 : qrvIndicatorsOf<Result>};
-  // SELF has two indicators, and five pointers close every list.
-  static constexpr size_t inputIndicators = (0 + ... + qrvIndicatorsOf<std::decay_t<Inputs>>);
-  static constexpr size_t pointers = shape.arguments + 2 + inputIndicators + shape.resultIndicators + 5;
+  // Of SELF and the inputs.
+  static constexpr size_t givenIndicators =
+      (qrvIndicatorsOf<QRVDMXml> + ... + qrvIndicatorsOf<std::decay_t<Inputs>>);
+  static constexpr size_t pointers =
+      shape.arguments + givenIndicators + shape.resultIndicators + QRVClosingPointers::count;
 
+  template <size_t>
+  using Pointer = void *;
   template <size_t... i>
-  static auto entryPoint(std::index_sequence<i...>) -> void (*)(decltype((void)i, static_cast<void *>(0))...);
+  static auto entryPoint(std::index_sequence<i...>) -> void (*)(Pointer<i>...);
 
 public:
   // A function that takes all the pointers.
@@ -207,6 +224,7 @@ public:
 private:
   static void work(QRVMethodCall &call) {
     const QRVString self = call.take<QRVDMXml>().value_or(QRVDMXml()).text;
+    // The braces of the tuple take the arguments in their order; a function's parentheses need not.
     std::apply([&](const auto &...inputs) { answer(call, self, inputs...); },
                std::tuple<std::optional<typename QRVArgumentOf<std::decay_t<Inputs>>::Plain>...>{
                    call.take<typename QRVArgumentOf<std::decay_t<Inputs>>::Plain>()...});
@@ -231,36 +249,37 @@ private:
 
   // rc of both: the status of the parse.
   static void change(QRVMethodCall &call, Self &value, short rc, const auto &...inputs) {
-    if (call.passes(value, rc)) rc = (value.*operation)(pass<Inputs>(inputs)...);
+    if (call.succeeded(value, rc)) rc = (value.*operation)(inputFor<Inputs>(inputs)...);
     call.trace(rules.trace.changed, rc);
-    if (!call.passes(value, rc)) return;  // a warning is told now: buildXml clears it
+    if (!call.succeeded(value, rc)) return;  // a warning is told now: buildXml clears it
     const std::optional<QRVDMXml> changed = value.buildXml();
-    if (call.passes(value, value.getStatus())) call.give(*changed, rules.trace.output);
+    if (call.succeeded(value, value.getStatus())) call.give(*changed, rules.trace.output);
   }
 
   static void ask(QRVMethodCall &call, const Self &value, short rc, const auto &...inputs) {
     std::optional<typename QRVArgumentOf<Result>::Plain> result;
-    if (call.passes(value, rc)) {
-      result = (value.*operation)(pass<Inputs>(inputs)...);
+    if (call.succeeded(value, rc)) {
+      result = (value.*operation)(inputFor<Inputs>(inputs)...);
       rc = value.getStatus();
     }
     if constexpr (rules.trace.counted != nullptr)
       call.traceCount(rules.trace.counted, rc, result.value_or(0));
-    if (call.passes(value, rc) && result) call.give(*result, rules.trace.output, rules.room);
+    if (call.succeeded(value, rc) && result) call.give(*result, rules.trace.output, rules.room);
   }
 
   static void answerNull(QRVMethodCall &call, const QRVString &self) {
-    if constexpr (rules.nullKey == QRVMethodRules::RETURNS_ONE) {
+    if constexpr (rules.forNull == QRVMethodRules::RETURNS_ONE) {
       call.give(typename QRVArgumentOf<Result>::Plain(1), rules.trace.nullInput);
-    } else if constexpr (changesValue && rules.nullKey == QRVMethodRules::USUAL) {
+    } else if constexpr (changesValue && rules.forNull == QRVMethodRules::USUAL) {
       call.give(QRVDMXml{self}, rules.trace.nullInput);
     } else {
       call.trace(rules.trace.nullInput, "");
     }
   }
 
+  // An argument as the operation takes it: with its std::optional, or the value in it.
   template <class Input, class Given>
-  static decltype(auto) pass(const std::optional<Given> &input) {
+  static decltype(auto) inputFor(const std::optional<Given> &input) {
     if constexpr (QRVArgumentOf<std::decay_t<Input>>::takesNull) {
       return (input);
     } else {
@@ -270,7 +289,8 @@ private:
 };
 
 // How many pointers a method gets follows from its types. C++ has one kind of plain function whose parameters can come
-// from a type: the friend that a class template defines.
+// from a type: the friend that a class template defines. The compiler leaves it out when nothing uses it, and the
+// server's use is invisible: therefore the pointer to it at the end.
 #define QRV_METHOD(name, operation, ...)                                                   \
   constexpr QRVMethodRules name##_rules{__VA_ARGS__};                                      \
   using name##_method = QRVTypeMethod<Self, &Self::operation, name##_rules>;               \

@@ -1,4 +1,6 @@
 // The methods of DM_ClasSettings. The tree has parameters with names, and SQL gives them all as DOUBLE.
+#include <stdexcept>
+
 #include "QRVDMClasSettings.h"
 #include "QRVTypeMethod.h"
 
@@ -11,19 +13,28 @@ public:
 
   short setTreeClasPar(const Parameter &parameter, std::optional<double> value) {
     if (parameter.is<"MaxPur">()) return setMaxPurity(value);
-    const std::optional<int32_t> number = value ? std::optional(wholeOf(*value)) : std::nullopt;
-    return parameter.is<"MaxDth">() ? setMaxTreeDepth(number) : setMinRecords(number);
+    if (parameter.is<"MaxDth">()) return setMaxTreeDepth(wholeOf(value));
+    if (parameter.is<"MinRec">()) return setMinRecords(wholeOf(value));
+    forgotten(parameter);
   }
   std::optional<double> getTreeClasPar(const Parameter &parameter) const {
     if (parameter.is<"MaxPur">()) return getMaxPurity();
-    return parameter.is<"MaxDth">() ? getMaxTreeDepth() : getMinRecords();
+    if (parameter.is<"MaxDth">()) return getMaxTreeDepth();
+    if (parameter.is<"MinRec">()) return getMinRecords();
+    forgotten(parameter);
   }
 
 private:
   // What is no whole number of 32 bits becomes the lowest one, which no parameter takes.
-  static int32_t wholeOf(double value) {
+  static std::optional<int32_t> wholeOf(std::optional<double> value) {
     constexpr double end = 2147483648.0;
-    return value > -end - 1 && value < end ? int32_t(value) : std::numeric_limits<int32_t>::min();
+    if (!value) return std::nullopt;
+    return *value > -end - 1 && *value < end ? int32_t(*value) : std::numeric_limits<int32_t>::min();
+  }
+
+  // For a name that has been added to the list of names alone.
+  [[noreturn]] static void forgotten(const Parameter &parameter) {
+    throw std::logic_error(std::string("The tree has no parameter ") + parameter.given.c_str());
   }
 };
 

@@ -19,7 +19,7 @@ QRV_METHOD(udf_setFieldType, setFieldType,
                      .nullInput = ": fieldName NULL, xmlOut="});
 QRV_METHOD(udf_getFieldType, getFieldType,
            .trace = {.input = ": xmlIn=", .parsed = ": rc after parse = ", .output = ": *pOut="});
-QRV_METHOD(udf_compatibleData, compatibleData, .nullKey = QRVMethodRules::RETURNS_ONE);
+QRV_METHOD(udf_compatibleData, compatibleData, .forNull = QRVMethodRules::RETURNS_ONE);
 QRV_METHOD(udf_setFldNmp, setFldNmp);
 QRV_METHOD(udf_getFldNmp, getFldNmp);
 QRV_METHOD(udf_setFldTax, setFldTax);

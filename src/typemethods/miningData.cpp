@@ -4,7 +4,7 @@
 
 using Self = QRVDMMiningData;
 
-QRV_METHOD(udf_defMiningData, defMiningData, .nullKey = QRVMethodRules::RETURNS_NULL,
+QRV_METHOD(udf_defMiningData, defMiningData, .forNull = QRVMethodRules::RETURNS_NULL,
            .trace = {.input = ": xmlIn=", .output = ": xmlOut=", .nullInput = " returns NULL"});
 QRV_METHOD(udf_genLogDataSpec, genLogDataSpec, .trace = {.input = ": xmlIn=", .output = ": xmlOut="});
 QRV_METHOD(udf_setColumns, setColumns,
