@@ -32,15 +32,15 @@ short QRVDMBase::setDatabaseInfo(const QRVString &errorTable, const QRVString &p
   return 0;
 }
 
-short QRVDMBase::setErrorTable(const QRVString &table) {
+short QRVDMBase::setErrorTable(const std::optional<QRVString> &table) {
   if (!ivError) return QRV_ERROR;
-  ivError->setErrorTable(table);
+  ivError->setErrorTable(table.value_or(""));
   return 0;
 }
 
-short QRVDMBase::setProgressTable(const QRVString &table) {
+short QRVDMBase::setProgressTable(const std::optional<QRVString> &table) {
   if (!ivError) return QRV_ERROR;
-  ivError->setProgressTable(table);
+  ivError->setProgressTable(table.value_or(""));
   return 0;
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "QRVDMError.h"
 
@@ -26,11 +27,14 @@ public:
   void exception(short severity, QRV_Component component, int32_t number,
                  const QRVInserts &inserts = {}) const;
 
-  // These are the operations of the error object. Without one they give -2 or null.
+  // Where messages and progress go from the next init on; without a name, nowhere. A task writes these tables into its
+  // text, from where its run takes them.
+  virtual short setErrorTable(const std::optional<QRVString> &table);
+  virtual short setProgressTable(const std::optional<QRVString> &table);
+
+  // These are operations of the error object, as are the two above. Without one they give -2 or null.
   short setDatabaseInfo(const QRVString &errorTable, const QRVString &progressTable,
                         QRVHRXDatabaseDescr *connection);
-  short setErrorTable(const QRVString &table);
-  short setProgressTable(const QRVString &table);
   short init() const;
   short initStatus(bool ownsRows);
   UConverter *getConverter() const;
@@ -43,7 +47,7 @@ protected:
   // rc becomes negative when the code page is unknown, the trace cannot start or memory has run out.
   QRVDMBase(short &rc, QRVCallType callType, const QRVString &callName, const QRVLocale &locale,
             const QRVString &codePage, const QRVCallId &callId);
-  ~QRVDMBase() = default;
+  virtual ~QRVDMBase() = default;
 
   // Ends the error object, and with it the messaging of the call, before the rest of this object.
   void terminate() { ivError.reset(); }

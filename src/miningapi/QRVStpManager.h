@@ -14,7 +14,7 @@ public:
   QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage, const QRVCallId &callId,
                 QRVStpAnswer answer, Connects connects);
   // Neither commits nor rolls back the caller's work.
-  ~QRVStpManager();
+  ~QRVStpManager() override;
 
   // The connection of the call; null without one.
   QRVHRXDatabaseDescrCS *getDatabaseDescr() { return ivDatabase.get(); }

@@ -34,7 +34,7 @@ public:
   bool findUsageType(std::optional<QRVFieldUsageEntry::UsageType> type) const;
 
   // Without a table, a task that says nothing about tables stays as it is.
-  short setErrorTable(const Text &table);
+  short setErrorTable(const Text &table) override;
 
 protected:
   Names names() const override { return {"QRVDMMiningTask", "mining"}; }

@@ -30,9 +30,9 @@ public:
   QRVHeadedModel *getModel() const { return ivModel.get(); }
 
   // ---- The tables --------------------------------------------------------------------------------------------
-  short setErrorTable(const Text &table);
-  short setProgressTable(const Text &table);
-  // They refuse a task that says nothing at all about tables.
+  short setErrorTable(const Text &table) override;
+  short setProgressTable(const Text &table) override;
+  // These refuse a task that says nothing at all about tables.
   Text getErrorTable() const;
   Text getProgressTable() const;
 
