@@ -111,7 +111,11 @@ const QRVMiningField *QRVDMLogicalDataSpec::numericalField(const QRVString &fiel
 short QRVDMLogicalDataSpec::setProperty(const QRVString &field, Property property, const Text &name) {
   QRVMiningField *found = openLogicalDataSpec().miningField.find(field);
   if (!found) return refuse(1201, {field});
-  name ? (found->categoricalProperties.open().*property).set(*name) : removeProperty(*found, property);
+  if (name) {
+    (found->categoricalProperties.open().*property).set(*name);
+  } else {
+    removeProperty(*found, property);
+  }
   return 0;
 }
 

@@ -47,7 +47,7 @@ public:
              const QRVString &codePage, const QRVString &xml, const QRVCallId &callId = {});
   // For the same call, with its call id.
   QRVDMValue(short &rc, const QRVDMBase &call, const QRVString &xml);
-  virtual ~QRVDMValue() = default;
+  ~QRVDMValue() override = default;
 
   // Reads the text anew. People may write '<', '>' and '&' as they are in it.
   short parse();
@@ -82,7 +82,11 @@ protected:
 
   // Without a value the attribute is removed.
   static void assign(auto &attribute, const auto &value) {
-    value ? void(attribute.set(*value)) : attribute.reset();
+    if (value) {
+      attribute.set(*value);
+    } else {
+      attribute.reset();
+    }
   }
 
   // Both raise an error of this API.
