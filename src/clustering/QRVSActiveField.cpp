@@ -12,7 +12,7 @@ short warn(int32_t message, const QRVInserts &inserts = {}) {
 
 }  // namespace
 
-QRVSActiveField::QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place)
+QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place)
     : ivField(settings.field),
       ivNumber(ivField->isNumeric() ? static_cast<const QRVNumericField *>(ivField) : nullptr),
       ivPlace(place),

@@ -9,8 +9,8 @@
 #include <optional>
 #include <vector>
 
-#include "QRVClusteringFieldSettings.h"
 #include "QRVDMatrix.h"
+#include "QRVMiningParameters.h"
 #include "QRVSSimilarity.h"
 
 class QRVSActiveField {
@@ -18,7 +18,7 @@ public:
   // The place is that of the field among the discrete fields of the result, or among the continuous ones.
   // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit, and
   // negative when the build is to stop.
-  QRVSActiveField(short &rc, const QRVClusteringFieldSettings &settings, size_t place);
+  QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place);
   // Takes the similarities that the task gives for pairs of discrete values. All others stay as they are.
   short doValueMapping(const QRVDValueMapping &similarities);
 

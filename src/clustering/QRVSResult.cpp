@@ -7,7 +7,7 @@
 short QRVSSegmentationModel::initResult() {
   QRVDDiscreteFields discrete;
   QRVDContinuousFields continuous;
-  for (const QRVClusteringFieldSettings &settings : ivFields) {
+  for (const QRVFieldSettings &settings : ivFields) {
     if (settings.field->getFieldType() == QRV_CONTINUOUS)
       continuous.push_back({static_cast<const QRVNumericField *>(settings.field), settings.usage});
     else
@@ -18,7 +18,7 @@ short QRVSSegmentationModel::initResult() {
 
 void QRVSSegmentationModel::describeActiveFields(const QRVSQuality &ofAllRecords) {
   // The settings decide: a weight that is spread over the values may come to 1 again.
-  const bool hasWeights = std::ranges::any_of(ivFields, [](const QRVClusteringFieldSettings &settings) {
+  const bool hasWeights = std::ranges::any_of(ivFields, [](const QRVFieldSettings &settings) {
     const bool isSpread = settings.valueWeighting == QRV_COMP_LOG || settings.valueWeighting == QRV_COMP_PROB;
     return settings.usage == QRV_ACTIVE && (settings.weight != 1 || isSpread);
   });

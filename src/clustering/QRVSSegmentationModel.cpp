@@ -14,7 +14,7 @@ constexpr long cvDefaultNbOfSegments = 10;
 // same for everybody, or different for everybody.
 constexpr double cvFrequent = 0.02;
 
-bool isContinuous(const QRVClusteringFieldSettings &settings) {
+bool isContinuous(const QRVFieldSettings &settings) {
   return settings.field->getFieldType() == QRV_CONTINUOUS;
 }
 
@@ -40,8 +40,7 @@ bool hasTooFewFrequentValues(const QRVField &field) {
 
 }  // namespace
 
-QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data,
-                                             std::vector<QRVClusteringFieldSettings> fields,
+QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data, std::vector<QRVFieldSettings> fields,
                                              const QRVSSettings &settings, QRVDClusteringResult &result)
     : ivResult(result),
       ivTimeBudget(settings.desiredExecTime, settings.minPercData),
@@ -103,7 +102,7 @@ short QRVSSegmentationModel::start() {
 // All of it or, when there is no time for that, a sample.
 short QRVSSegmentationModel::openData() {
   ivWork.allFields = ivFields.size();
-  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVClusteringFieldSettings::usage);
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
   ivWork.expectedSegments = std::floor(ivMaxNbOfSegments * std::sqrt(ivSimilarityThreshold));
   if (ivTimeBudget.hasLimit()) ivWork.records = ivDataInput->getInputSize();
   const QRVSTimeBudget::Answer answer = ivTimeBudget.calcExecTimeIsEnough(QRVS_STARTING, ivWork);
@@ -115,7 +114,7 @@ short QRVSSegmentationModel::openData() {
   }
 
   std::vector<QRVField *> fields;
-  for (const QRVClusteringFieldSettings &settings : ivFields) fields.push_back(settings.field);
+  for (const QRVFieldSettings &settings : ivFields) fields.push_back(settings.field);
   ivStatisticsFilter.emplace(*ivDataInput).defineStatsFields(fields);
   ivDataInput = &*ivStatisticsFilter;
   const short rc = ivDataInput->open();
@@ -127,12 +126,12 @@ short QRVSSegmentationModel::openData() {
 // Of two fields with one name an active one stays, else the first one.
 void QRVSSegmentationModel::eliminateDuplicateFields() {
   std::ranges::stable_partition(
-      ivFields, [](const QRVClusteringFieldSettings &settings) { return settings.usage == QRV_ACTIVE; });
-  std::vector<QRVClusteringFieldSettings> kept;
-  for (const QRVClusteringFieldSettings &settings : ivFields) {
+      ivFields, [](const QRVFieldSettings &settings) { return settings.usage == QRV_ACTIVE; });
+  std::vector<QRVFieldSettings> kept;
+  for (const QRVFieldSettings &settings : ivFields) {
     const QRVString &name = settings.field->getName();
     const auto same = std::ranges::find_if(
-        kept, [&name](const QRVClusteringFieldSettings &other) { return other.field->getName() == name; });
+        kept, [&name](const QRVFieldSettings &other) { return other.field->getName() == name; });
     if (same == kept.end())
       kept.push_back(settings);
     else if (same->usage == QRV_ACTIVE)
@@ -140,7 +139,7 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
   }
   ivFields = std::move(kept);
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
-  for (const QRVClusteringFieldSettings &settings : ivFields)
+  for (const QRVFieldSettings &settings : ivFields)
     QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL:: ctor - StatFldName=" << settings.field->getName());
 }
 
@@ -182,28 +181,26 @@ short QRVSSegmentationModel::doPrePass() {
 
 // Such fields follow those that the task has made supplementary.
 short QRVSSegmentationModel::convertAct2SupplFields() {
-  const auto converted =
-      std::ranges::stable_partition(ivFields, [](const QRVClusteringFieldSettings &settings) {
-        return settings.usage != QRV_ACTIVE || settings.usageGiven ||
-               !hasTooFewFrequentValues(*settings.field);
-      });
-  for (QRVClusteringFieldSettings &settings : converted) {
+  const auto converted = std::ranges::stable_partition(ivFields, [](const QRVFieldSettings &settings) {
+    return settings.usage != QRV_ACTIVE || settings.usageGiven || !hasTooFewFrequentValues(*settings.field);
+  });
+  for (QRVFieldSettings &settings : converted) {
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3182, {settings.field->getName()});
     settings.usage = QRV_SUPPLEMENTARY;
   }
-  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVClusteringFieldSettings::usage);
+  ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
   return ivWork.activeFields > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3183);
 }
 
 short QRVSSegmentationModel::prepareFields() {
-  std::ranges::stable_sort(ivFields, {}, [](const QRVClusteringFieldSettings &settings) {
+  std::ranges::stable_sort(ivFields, {}, [](const QRVFieldSettings &settings) {
     return std::tuple(isContinuous(settings), settings.usage != QRV_ACTIVE, !settings.field->isNumeric());
   });
   if (const short rc = initResult(); rc < 0) return rc;
 
   short warned = 0;
   size_t nbDiscrete = 0, nbContinuous = 0;
-  for (const QRVClusteringFieldSettings &settings : ivFields) {
+  for (const QRVFieldSettings &settings : ivFields) {
     const size_t place = isContinuous(settings) ? nbContinuous++ : nbDiscrete++;
     if (settings.usage != QRV_ACTIVE) continue;
     QRVSActiveField &field = ivActiveFields.emplace_back(warned, settings, place);

@@ -31,7 +31,7 @@ struct QRVSSettings {
 class QRV_EXPORT QRVSSegmentationModel {
 public:
   // The fields are those of the data that the task uses; the data is not open yet. The result is empty.
-  QRVSSegmentationModel(QRVDataInput &data, std::vector<QRVClusteringFieldSettings> fields,
+  QRVSSegmentationModel(QRVDataInput &data, std::vector<QRVFieldSettings> fields,
                         const QRVSSettings &settings, QRVDClusteringResult &result);
 
   // Does everything, once. A negative status tells of the first failure, which has been raised.
@@ -89,7 +89,7 @@ private:
   std::optional<QRVInSampleFilter> ivSampleFilter;
   std::optional<QRVInStatisticsFilter> ivStatisticsFilter;
 
-  std::vector<QRVClusteringFieldSettings> ivFields;  // from prepareFields on in the order of the result
+  std::vector<QRVFieldSettings> ivFields;            // from prepareFields on in the order of the result
   std::vector<QRVSActiveField> ivActiveFields;       // likewise
   long ivMaxNbOfSegments;
   double ivSimilarityThreshold;

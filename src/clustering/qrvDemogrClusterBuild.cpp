@@ -4,7 +4,7 @@
 
 short qrvDemogrClusterBuild(QRVDemoClusteringParameters &parameters, std::unique_ptr<QRVHeadedModel> &model) {
   QRVDClusteringResult &result = parameters.ivClusteringResult;
-  const short rc = QRVSSegmentationModel(*parameters.ivDataCursor, parameters.ivClusteringFields,
+  const short rc = QRVSSegmentationModel(*parameters.ivDataCursor, parameters.ivFields,
                                          {.maxNbOfSegments = parameters.ivMaxNumberOfClusters,
                                           .similarityThreshold = parameters.ivSimilarityThreshold,
                                           .desiredExecTime = parameters.ivDesiredExecutionTime,

@@ -25,16 +25,15 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
       returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
   if (!task.settings) return qrvRefuse(2613);
-  for (const QRVFieldSettings &settings : ivFields) ivClusteringFields.push_back({settings});
   for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
     const std::optional<Usage> usage = meaningOf(usageType, cvUsages);
     if (!usage) return qrvRefuse(2645, {usageType, name});
-    // A supplementary field stays so: a later entry means the next field of that name.
-    const auto meant = std::ranges::find_if(ivClusteringFields, [&](const QRVClusteringFieldSettings &each) {
+    // Several fields may have this name: the entry is for the first that no earlier one has made supplementary.
+    const auto meant = std::ranges::find_if(ivFields, [&](const QRVFieldSettings &each) {
       return !each.isSupplementary() && each.getDisplayName() == name;
     });
-    if (meant == ivClusteringFields.end()) continue;
+    if (meant == ivFields.end()) continue;
     if (*usage == SUPPLEMENTARY) meant->usage = QRV_SUPPLEMENTARY;
     if (*usage == ACTIVE || *usage == TARGET) meant->usageGiven = true;
   }
@@ -44,7 +43,7 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
 short QRVClusPredParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
-  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
+  for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary()) continue;
     if (settings.dropWeight()) rc = qrvWarn(2642, {settings.getDisplayName()});
     if (settings.dropOutlierTreatment()) rc = qrvWarn(2643, {settings.getDisplayName()});
@@ -64,13 +63,13 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
   rc = readCategoryMatrices(task.settings);
   if (rc < 0) return rc;
 
-  for (const auto &[entry, named, usageType] : task.fieldUsages) {
-    QRVClusteringFieldSettings &settings = clusteringField(named);
+  for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
     if (usageType == "target") return qrvRefuse(2645, {"target", name});
     const QRVTaskElement usage = entry.child("FieldUsageClus");
-    const double scale = usage.factor("similarityScale", -1);  // which counts as none
-    if (scale != -1) settings.similarityScale = scale;
+    constexpr double noScale = -1;  // a task may say so, too
+    const double scale = usage.factor("similarityScale", noScale);
+    if (scale != noScale) settings.similarityScale = scale;
 
     const QRVString matrix = usage.text("similarityMatrix").value_or("");
     if (matrix.isEmpty()) continue;
@@ -85,7 +84,7 @@ short QRVClusteringParameters::checkParameters() {
   short rc = returned("QRVClusPredParameters::checkParameters", QRVClusPredParameters::checkParameters());
   if (rc < 0) return rc;
   if (ivMaxNumberOfClusters < 0) return qrvRefuse(2650, {ivMaxNumberOfClusters});
-  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
+  for (QRVFieldSettings &settings : ivFields) {
     const bool isSupplementary = settings.isSupplementary(), isNumeric = settings.isNumeric();
     const QRVString &name = settings.getDisplayName();
     if (settings.similarityScale && (isSupplementary || !isNumeric)) {
@@ -123,7 +122,7 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
     if (word.isEmpty()) continue;
     const std::optional<QRV_WeightingType> weighting = meaningOf(word, cvValueWeightings);
     if (!weighting) return qrvRefuse(2656, {word, settings.getDisplayName()});
-    clusteringField(settings).valueWeighting = *weighting;
+    settings.valueWeighting = *weighting;
   }
   return 0;
 }
@@ -131,7 +130,7 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
 short QRVDemoClusteringParameters::checkParameters() {
   short rc = returned("QRVClusteringParameters::checkParameters", QRVClusteringParameters::checkParameters());
   if (rc < 0) return rc;
-  for (QRVClusteringFieldSettings &settings : ivClusteringFields) {
+  for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary() || settings.valueWeighting == QRV_NO_WEIGHTING) continue;
     settings.valueWeighting = QRV_NO_WEIGHTING;
     rc = qrvWarn(2657, {settings.getDisplayName()});

@@ -2,22 +2,16 @@
 // what demographic clustering needs.
 #pragma once
 
-#include "QRVClusteringFieldSettings.h"
+#include "QRVMiningParameters.h"
 
 // Active fields make the clusters; supplementary ones are only described for each cluster.
 class QRV_EXPORT QRVClusPredParameters : public QRVMiningParameters {
 public:
   short checkParameters() override;
 
-  // Copies of ivFields with all that clustering adds. The check mends these, and the engine reads them.
-  std::vector<QRVClusteringFieldSettings> ivClusteringFields;
-
 protected:
   using QRVMiningParameters::QRVMiningParameters;
   short readParameterXML(Task &task) override;
-  QRVClusteringFieldSettings &clusteringField(const QRVFieldSettings &settings) {
-    return ivClusteringFields[&settings - ivFields.data()];
-  }
 };
 
 class QRV_EXPORT QRVClusteringParameters : public QRVClusPredParameters {

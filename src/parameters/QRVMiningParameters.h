@@ -12,6 +12,7 @@
 // warning.
 #pragma once
 
+#include "QRVDClusteringResult.h"
 #include "QRVDNameMapping.h"
 #include "QRVDValueMapping.h"
 #include "QRVHRXDataCursorCS.h"
@@ -24,6 +25,14 @@ struct QRVFieldSettings {
   QRVField *field;  // of the training cursor
   double weight = 1;
 
+  // Only clustering sets and reads these.
+  QRV_FieldUsage usage = QRV_ACTIVE;           // or QRV_SUPPLEMENTARY
+  bool usageGiven = false;                     // by the task: an active field stays active then
+  std::optional<double> similarityScale = {};  // numbers so far apart are half alike
+  const QRVDValueMapping *similarities = {};   // of categories; null: each is like itself only
+  QRV_WeightingType valueWeighting = QRV_NO_WEIGHTING;
+
+  bool isSupplementary() const { return usage == QRV_SUPPLEMENTARY; }
   const QRVString &getDisplayName() const { return field->getDisplayName(); }
   bool isNumeric() const { return field->isNumeric(); }
   // Each puts the default in its place, and tells whether the task had given something else.

@@ -32,8 +32,8 @@ class Clustering {
 public:
   explicit Clustering(std::initializer_list<std::pair<const char *, QRV_FieldType>> names) {
     for (const auto &[name, type] : names)
-      fields.push_back({{qrvIsNumeric(type) ? static_cast<QRVField *>(&data.add<QRVNumericField>(name, type))
-                                            : &data.add<QRVCategoricalField>(name, type)}});
+      fields.push_back({qrvIsNumeric(type) ? static_cast<QRVField *>(&data.add<QRVNumericField>(name, type))
+                                           : &data.add<QRVCategoricalField>(name, type)});
   }
   void append(const char *records) {
     std::istringstream lines(records);
@@ -66,7 +66,7 @@ public:
   }
 
   BrittleRecords data;
-  std::vector<QRVClusteringFieldSettings> fields;
+  std::vector<QRVFieldSettings> fields;
   QRVSSettings settings;
   QRVDClusteringResult result;
 };
@@ -115,7 +115,7 @@ TEST_F(SegmentationModelTest, FindsGroupsOfPeopleAndReportsItsProgress) {
   EXPECT_THAT(qualities(clustering.result),
               ElementsAre(testing::DoubleNear(0.851852, 1e-6), testing::DoubleNear(0.786667, 1e-6), 1));
   std::vector<double> fieldQualities;
-  for (const QRVClusteringFieldSettings &settings : clustering.fields)
+  for (const QRVFieldSettings &settings : clustering.fields)
     fieldQualities.push_back(clustering.result.getClusteringField(*settings.field).quality);
   EXPECT_THAT(fieldQualities, ElementsAre(0.5, testing::DoubleNear(0.36, 1e-9), 0.5));
   const QRVDCluster &nurses = *clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION)[1];
@@ -161,7 +161,7 @@ TEST_F(SegmentationModelTest, NumbersAreAlikeWithinTheirScale) {
 TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
   const auto weighting = [](QRV_WeightingType type) {
     return [type](Clustering &each) {
-      for (QRVClusteringFieldSettings &settings : each.fields) settings.valueWeighting = type;
+      for (QRVFieldSettings &settings : each.fields) settings.valueWeighting = type;
     };
   };
   const auto outliers = [](QRV_OutlierTreatment treatment) {
@@ -306,7 +306,7 @@ TEST_F(SegmentationModelTest, AWeightThatIsSpreadToOneIsStillWritten) {
   clustering.fields[0].weight = 2;
   clustering.fields[0].valueWeighting = QRV_COMP_PROB;
   ASSERT_EQ(clustering.build(), 0);
-  for (const QRVClusteringFieldSettings &settings : clustering.fields)
+  for (const QRVFieldSettings &settings : clustering.fields)
     EXPECT_EQ(clustering.result.getClusteringField(*settings.field).weight, 1);
 }
 
@@ -373,7 +373,7 @@ TEST_F(SegmentationModelTest, WarnsOfAnActiveFieldWithoutSpreadOrWithVeryManyVal
   Clustering clustering({{"YEAR", QRV_DISCRETE_NUMERIC}, {"NAME", QRV_CATEGORICAL}});
   for (int i = 0; i <= 1000; ++i) clustering.append(("1912|n" + std::to_string(i)).c_str());
   clustering.fields[1].field->setMaxNbOfDiscreteValues(2000);
-  for (QRVClusteringFieldSettings &settings : clustering.fields) settings.usageGiven = true;
+  for (QRVFieldSettings &settings : clustering.fields) settings.usageGiven = true;
   ASSERT_EQ(clustering.build(), 0);
   EXPECT_EQ(clustering.result.getClusteringField(*clustering.fields[0].field).distanceUnit, 0.001);
   EXPECT_THAT(errors(), testing::AllOf(HasSubstr("W 3106: "), HasSubstr("W 3146: ")));

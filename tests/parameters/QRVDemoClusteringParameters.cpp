@@ -117,11 +117,9 @@ TEST_F(ClusteringParametersTest, ATaskBecomesWhatItsEngineNeeds) {
   EXPECT_EQ(parameters.ivSimilarityThreshold, 0.7);
   EXPECT_EQ(parameters.ivClusteringResult.getMiningSettings(), QRVString(cvTask));
 
-  ASSERT_EQ(parameters.ivClusteringFields.size(), 4u);
-  const QRVClusteringFieldSettings &age = parameters.ivClusteringFields[0],
-                                   &job = parameters.ivClusteringFields[1],
-                                   &sex = parameters.ivClusteringFields[2],
-                                   &income = parameters.ivClusteringFields[3];
+  ASSERT_EQ(parameters.ivFields.size(), 4u);
+  const QRVFieldSettings &age = parameters.ivFields[0], &job = parameters.ivFields[1],
+                         &sex = parameters.ivFields[2], &income = parameters.ivFields[3];
   EXPECT_EQ(age.field->getName(), "AGE_COL");
   EXPECT_EQ(age.field->getDisplayName(), "age");
   EXPECT_EQ(static_cast<QRVNumericField *>(age.field)->getOutlierValueOfValue(120), 100);
@@ -153,7 +151,7 @@ TEST_F(ClusteringParametersTest, SimilaritiesComeFromATableToo) {
   QRVDemoClusteringParameters parameters(rc, task, connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   std::vector<std::pair<QRVString, double>> pairs;
-  parameters.ivClusteringFields[1].similarities->forEachPair(
+  parameters.ivFields[1].similarities->forEachPair(
       [&](const QRVString &row, const QRVString &column, double number) {
         pairs.push_back({row + column, number});
       });
@@ -184,7 +182,7 @@ TEST_F(ClusteringParametersTest, StatisticsCountTheRowsThatTheTaskWants) {
     while (filter.getNextRecord()) continue;
     filter.rewind();
   }
-  const auto &amount = static_cast<const QRVNumericField &>(*parameters.ivClusteringFields[0].field);
+  const auto &amount = static_cast<const QRVNumericField &>(*parameters.ivFields[0].field);
   ASSERT_NE(amount.getContStatistics(), nullptr);
   EXPECT_EQ(amount.getContStatistics()->getTotalFrequency(), 203);
   EXPECT_EQ(amount.getContStatistics()->getNbValidValues(), 200);
@@ -201,8 +199,7 @@ TEST_F(ClusteringParametersTest, AnEntryMeansTheNextFieldOfItsNameThatIsNotSuppl
       rc, replaced(replaced(cvTask, field, field + field), entry, entry + entry + entry), connection);
   ASSERT_EQ(rc, 0) << contentOf(errorLog);
   std::vector<bool> areSupplementary;
-  for (const auto &settings : parameters.ivClusteringFields)
-    areSupplementary.push_back(settings.isSupplementary());
+  for (const auto &settings : parameters.ivFields) areSupplementary.push_back(settings.isSupplementary());
   EXPECT_THAT(areSupplementary, ElementsAre(false, false, true, true, false));
 }
 
