@@ -39,8 +39,9 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
   if (phase == QRVS_SEGMENTATION) measureFieldSegmentCost(work, elapsed);
 
   const auto [statTime, trainTime, resultTime] = timeLeft(phase, work, elapsed);
-  if (phase <= QRVS_STATISTICS) traceTime("statTime", statTime);
-  if (phase <= QRVS_SEGMENTATION) traceTime("trainTime", trainTime);
+  const bool beforeTraining = phase == QRVS_STARTING || phase == QRVS_STATISTICS;
+  if (beforeTraining) traceTime("statTime", statTime);
+  if (beforeTraining || phase == QRVS_SEGMENTATION) traceTime("trainTime", trainTime);
   if (phase != QRVS_FINISHED) traceTime("resultTime", resultTime);
   const long predicted = static_cast<long>(elapsed + statTime + trainTime + resultTime);
   if (phase != QRVS_FINISHED)
