@@ -18,7 +18,7 @@ namespace {
 
 constexpr int lockWait = 30'000;  // milliseconds until a locked database becomes an error
 constexpr size_t longestName = 30;
-constexpr int bloomFilter = 0x80000;  // one of SQLite's optimisations, all of which have a bit
+constexpr int bloomFilter = 0x80000;  // its bit among SQLite's optimisations
 
 thread_local Database *caller = nullptr;
 
@@ -71,7 +71,7 @@ Database::Database(const std::string &path, bool create) : ivState(std::make_uni
   // Double quotes always hold a name: an unknown column must not become a text.
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
   sqlite3_db_config(handle(), SQLITE_DBCONFIG_DQS_DDL, 0, nullptr);
-  // In a join it passes over texts that are equal but for their trailing blanks.
+  // SQLite's Bloom filter misses rows of a join whose texts differ only in trailing blanks: it is off.
   sqlite3_test_control(SQLITE_TESTCTRL_OPTIMIZATIONS, handle(), bloomFilter);
   defineServerFunctions(handle());
   attachCatalog(handle(), keptResults().changes());
@@ -107,7 +107,7 @@ KeptResults &Database::keptResults() {
 
 Database::Loan::Loan(Database &database) : ivBefore(std::exchange(caller, &database)) {}
 
-// The memory of kept results is for the passes of one routine.
+// Results are kept for the passes of a routine over its data: the end of the outermost one frees them.
 Database::Loan::~Loan() {
   if (!ivBefore) caller->keptResults().clear();
   caller = ivBefore;

@@ -117,7 +117,7 @@ HRX_API SQLRETURN SQLDisconnect(SQLHANDLE dbc);
 HRX_API SQLRETURN SQLSetConnectOption(SQLHANDLE dbc, SQLUSMALLINT option, SQLUINTEGER value);
 HRX_API SQLRETURN SQLGetInfo(SQLHANDLE dbc, SQLUSMALLINT what, void *buffer, SQLSMALLINT bufferLength,
                              SQLSMALLINT *length);
-// Neither answer disturbs an open result: it stays readable to its end.
+// Neither a commit nor a rollback disturbs an open result: it stays readable to its end.
 HRX_API SQLRETURN SQLTransact(SQLHANDLE env, SQLHANDLE dbc, SQLUSMALLINT completion);
 // Gives and removes the oldest record of the statement, or of the connection when stmt is 0; SQL_NO_DATA
 // when there is none. sqlState has room for 6 bytes.

@@ -29,7 +29,7 @@ Number numberIn(const ArgumentMemory &memory) {
   return number;
 }
 
-[[noreturn]] void refuse(const Parameter &parameter, const std::string &expected) {
+[[noreturn]] void fail(const Parameter &parameter, const std::string &expected) {
   throw DatabaseError("42804", "The argument \"" + parameter.name + "\" must be " + expected + ".");
 }
 
@@ -38,15 +38,15 @@ template <typename Type>
 Type valueAs(const Parameter &parameter, const Value &value, const std::string &expected) {
   if (std::holds_alternative<std::monostate>(value)) return Type();
   if (const Type *found = std::get_if<Type>(&value)) return *found;
-  refuse(parameter, expected);
+  fail(parameter, expected);
 }
 
 template <typename Number>
 ArgumentMemory integer(const Parameter &parameter, const Value &value) {
   const auto number = valueAs<int64_t>(parameter, value, "an integer");
   if (!std::in_range<Number>(number)) {
-    refuse(parameter, "between " + std::to_string(std::numeric_limits<Number>::min()) + " and " +
-                          std::to_string(std::numeric_limits<Number>::max()));
+    fail(parameter, "between " + std::to_string(std::numeric_limits<Number>::min()) + " and " +
+                        std::to_string(std::numeric_limits<Number>::max()));
   }
   return holding(static_cast<Number>(number));
 }
@@ -57,7 +57,7 @@ ArgumentMemory memoryOf(const Parameter &parameter, const Value &value) {
   switch (parameter.type) {
     case ParameterType::Varchar: {
       const auto text = valueAs<std::string>(parameter, value, "a text");
-      if (text.find('\0') != std::string::npos) refuse(parameter, "a text without zero bytes");
+      if (text.find('\0') != std::string::npos) fail(parameter, "a text without zero bytes");
       ArgumentMemory memory = reserve(text.size() + 1);
       std::memcpy(memory.get(), text.c_str(), text.size() + 1);
       return memory;
@@ -73,7 +73,7 @@ ArgumentMemory memoryOf(const Parameter &parameter, const Value &value) {
     case ParameterType::CallId: {
       auto id = valueAs<Blob>(parameter, value, "a binary value");
       if (!std::holds_alternative<std::monostate>(value) && id.size() != callIdLength) {
-        refuse(parameter, std::to_string(callIdLength) + " bytes long");
+        fail(parameter, std::to_string(callIdLength) + " bytes long");
       }
       id.resize(callIdLength);
       ArgumentMemory memory = reserve(callIdLength);

@@ -21,7 +21,7 @@ using ArgumentMemory = std::unique_ptr<char[]>;
 // An input. Throws DatabaseError when the value does not suit the parameter.
 ArgumentMemory memoryOf(const Parameter &parameter, const Value &value);
 
-// Room for a result; that of a text is given in bytes.
+// Memory for a result. For a text, room tells its bytes.
 ArgumentMemory roomFor(const Parameter &parameter, uint32_t room);
 
 // The result that a routine left in its room. Throws DatabaseError when it claims more than there was.

@@ -24,7 +24,7 @@ public:
   CallFrame(const CallFrame &) = delete;
   CallFrame &operator=(const CallFrame &) = delete;
 
-  // Of the inputs it takes those that change with each row.
+  // Takes over those inputs that change with each row.
   void setRowInputs(std::span<const Value> inputs);
   // The status that a procedure returns; 0 for the others, which return nothing.
   int run(EntryPoint entryPoint, Step step = FETCH);
@@ -41,7 +41,7 @@ private:
     uint32_t room;
     size_t indicator;  // index of its first one
   };
-  // Of the whole record the routines read the code pages only.
+  // The server's record about the database. The routines read only the code pages.
   struct DatabaseInformation {
     char unused[260] = {};
     uint32_t singleByteCodePage = 1208;  // UTF-8
@@ -63,7 +63,7 @@ private:
   Step ivStep = FETCH;
 
   std::vector<void *> ivPointers;  // what the entry point gets
-  std::vector<void *> ivPlaces;    // of these
+  std::vector<void *> ivPlaces;    // where each of these lies, as libffi wants to know
   std::vector<ffi_type *> ivTypes;
   ffi_cif ivCall;
 };

@@ -36,14 +36,15 @@ size_t numberAt(std::string_view bytes, size_t position, size_t size) {
 
 // ---- One element a line --------------------------------------------------------------------------------
 
-constexpr size_t endless = std::string_view::npos;  // the end of what the text begins with is not there yet
+constexpr size_t endless = std::string_view::npos;  // a length: the end has not come yet
 
+// The length of the text up to the end of the mark.
 size_t lengthThrough(std::string_view mark, std::string_view xml, size_t from) {
   const size_t found = xml.find(mark, from);
   return found == xml.npos ? endless : found + mark.size();
 }
 
-// Of the tag that the text begins with. The value of an attribute may hold a ">".
+// The length of the tag that the text begins with. The value of an attribute may hold a ">".
 size_t tagLength(std::string_view xml) {
   for (size_t i = 0; i < xml.size(); ++i) {
     if (xml[i] == '>') return i + 1;
@@ -52,13 +53,14 @@ size_t tagLength(std::string_view xml) {
   return endless;
 }
 
-// Of the tag, comment or section that the text begins with, or of the characters up to the next one.
+// The length of the tag, comment or section that the text begins with, or of the characters up to the next one.
 size_t markupLength(std::string_view xml) {
   constexpr std::string_view comment = "<!--", section = "<![CDATA[";
   if (!xml.starts_with('<')) return xml.find('<');
   if (xml.starts_with(comment)) return lengthThrough("-->", xml, comment.size());
   if (xml.starts_with(section)) return lengthThrough("]]>", xml, section.size());
-  return xml.size() < section.size() && xml.starts_with("<!") ? endless : tagLength(xml);
+  const bool mayBecomeSection = xml.size() < section.size() && xml.starts_with("<!");
+  return mayBecomeSection ? endless : tagLength(xml);
 }
 
 // Lays out a document that comes in pieces, which may end anywhere.
@@ -113,7 +115,7 @@ private:
   const size_t ivLongestText;
   std::string ivText = R"(<?xml version="1.0" encoding="UTF-8"?>)";
   std::string ivRest;   // what has no end yet
-  size_t ivEnough = 0;  // bytes of it that are worth another look
+  size_t ivEnough = 0;  // the size of ivRest from which on it is read again
   size_t ivDepth = 0;
   bool ivFollowsText = false, ivFollowsStart = false, ivHasModel = false;
 };

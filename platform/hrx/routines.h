@@ -14,7 +14,7 @@ struct Parameter {
   std::string name;
   ParameterType type = ParameterType::Varchar;
   bool isResult = false;
-  bool changesWithRow = false;  // an input of a table function for which that is not opened anew
+  bool changesWithRow = false;  // an input of a table function; a new value does not open the function anew
   uint32_t room = 0;            // of a text result in bytes; 0 = the caller chooses
 };
 

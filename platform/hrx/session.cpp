@@ -36,7 +36,8 @@ std::vector<std::string_view> readArguments(TokenReader &tokens) {
     for (int depth = 0; depth > 0 || !(tokens.next().is(",") || tokens.next().is(")"));) {
       if (tokens.atEnd()) tokens.fail("\")\"");
       const Token token = tokens.take();
-      depth += token.is("(") - token.is(")");
+      if (token.is("(")) ++depth;
+      if (token.is(")")) --depth;
       end = token.text.data() + token.text.size();
     }
     arguments.emplace_back(begin, end);

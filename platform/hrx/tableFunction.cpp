@@ -5,7 +5,7 @@
 namespace hrx {
 namespace {
 
-// What one statement has opened.
+// The table function as one statement uses it: open once for each set of inputs that do not change with the row.
 class OpenFunctions {
 public:
   OpenFunctions(const Routine &routine, RoutineCaller &caller)

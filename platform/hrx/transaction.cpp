@@ -27,7 +27,8 @@ void Transaction::forgetWhatHasEnded() {
   if (!isOpen()) ivBegun.clear();
 }
 
-// The mark of a call is part of the user's changes, in the memory of the catalog: it is there as long as they are.
+// Marks the user's transaction with a number in the catalog, which lies in memory. Whatever loses the user's
+// changes takes the mark back with them, which endCall sees.
 void Transaction::beginCall() {
   if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
   ivHasCommitted = false;

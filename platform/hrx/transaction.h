@@ -17,15 +17,16 @@ class Transaction {
 public:
   explicit Transaction(Database &database) : ivDatabase(database) {}
 
-  // For each statement of the user that has succeeded ...
+  // To be called after each statement of the user that has succeeded.
   void follow(TokenReader &statement);
-  // ... or failed, with which SQLite may have rolled all back.
+  // To be called after each one that has failed: SQLite may have rolled the transaction back with it.
   void forgetWhatHasEnded();
 
-  // Whether a COMMIT is missing that would keep them.
+  // Whether there are changes that only a COMMIT would keep.
   bool hasChanges() const;
 
-  // Around the call of a procedure. What that began by itself ends with it. Throws DatabaseError when that fails.
+  // To be called before and after each procedure. A transaction that the procedure has begun ends with it.
+  // Both throw DatabaseError when they fail.
   void beginCall();
   void endCall(bool succeeded);
 
@@ -36,7 +37,7 @@ private:
   Database &ivDatabase;
   std::vector<std::string> ivBegun;  // the names of savepoints; an empty one for BEGIN
   int64_t ivMark = 0;                // of the last call within a transaction
-  bool ivHasCommitted = false;       // the call, or it has tried to
+  bool ivHasCommitted = false;       // the last call has committed, or tried to
 };
 
 }  // namespace hrx

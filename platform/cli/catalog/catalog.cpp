@@ -8,8 +8,8 @@ namespace hrx {
 
 namespace {
 
-// Both catalogs tell the same under different names, and each has the columns of all editions that use it.
-// What they tell ...
+// The queries behind the tables of the catalog. Both schemas answer with the same ones, under different
+// names, and each table has the columns of all editions that use it.
 constexpr const char *columns = R"(
     SELECT name, tableName, creator, position, colType, nulls, length, scale, typeName, typeSchema,
            codePage, 0, iif(codePage = 0 AND colType IN ('CHAR', 'VARCHAR', 'LONGVAR'), 'B', '')
@@ -36,7 +36,6 @@ constexpr const char *keys = R"(
     WHERE t.position = 0 AND k.key LIMIT -1)";
 constexpr const char *indexParts = "SELECT CREATOR, NAME, 0, 1, 1 FROM SYSINDEXES LIMIT -1";
 
-// ... and the names.
 struct CatalogTable {
   std::string name, columns, query;
 };

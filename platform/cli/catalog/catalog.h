@@ -9,7 +9,7 @@
 namespace hrx {
 
 // Attaches both catalog schemas to an open connection. The creator of a table is the name of the database
-// that holds it. The number goes up with each change that the connection makes or takes back. Throws
+// that holds it. The number "changes" goes up with each change that the connection makes or takes back. Throws
 // DatabaseError.
 void attachCatalog(sqlite3 *database, const uint64_t &changes);
 

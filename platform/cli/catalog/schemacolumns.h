@@ -8,7 +8,7 @@
 
 namespace hrx {
 
-// The number goes up with each change that the connection makes or takes back. Throws DatabaseError.
+// The number "changes" goes up with each change that the connection makes or takes back. Throws DatabaseError.
 void defineSchemaColumns(sqlite3 *database, const uint64_t &changes);
 
 }  // namespace hrx

@@ -15,11 +15,11 @@ std::string_view declarationOf(int valueType);
 
 class ValueTypes {
 public:
-  // The number goes up with each change that the connection makes or takes back.
+  // The number "changes" goes up with each change that the connection makes or takes back.
   explicit ValueTypes(const uint64_t &changes) : ivChanges(changes) {}
 
-  // The type in the words of a declaration; empty while there are no values. A view over the catalog asks for types
-  // itself while its rows are read for theirs: it hears of none.
+  // The type in the words of a declaration; empty while there are no values. When the table is a view over
+  // the catalog, reading its rows asks for types again: these inner questions get the empty answer.
   std::string_view typeOf(sqlite3 *database, const std::string &schema, const std::string &table,
                           const std::string &column);
 

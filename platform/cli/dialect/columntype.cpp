@@ -14,7 +14,7 @@ namespace {
 // whatever their type, and they are read whole.
 constexpr int textLength = 1000;
 constexpr int longestChar = 254;
-constexpr int longest = 2147483647;
+constexpr int longestLob = 2147483647;
 
 struct KnownType {
   std::string_view declared, catalogName, longName;
@@ -39,9 +39,9 @@ constexpr KnownType knownTypes[] = {
     {"DATE", "DATE", "DATE", SQL_DATE, 4, false},
     {"TIME", "TIME", "TIME", SQL_TIME, 3, false},
     {"TIMESTAMP", "TIMESTMP", "TIMESTAMP", SQL_TIMESTAMP, 10, false},
-    {"BLOB", "BLOB", "BLOB", SQL_BLOB, longest, true},
-    {"CLOB", "CLOB", "CLOB", SQL_CLOB, longest, true},
-    {"DBCLOB", "DBCLOB", "DBCLOB", SQL_DBCLOB, longest, true},
+    {"BLOB", "BLOB", "BLOB", SQL_BLOB, longestLob, true},
+    {"CLOB", "CLOB", "CLOB", SQL_CLOB, longestLob, true},
+    {"DBCLOB", "DBCLOB", "DBCLOB", SQL_DBCLOB, longestLob, true},
 };
 
 struct Synonym {

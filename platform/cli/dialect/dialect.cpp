@@ -83,7 +83,7 @@ std::string nameOf(const Token &token) {
 
 // A size such as "1M" as a number; any other text as it is.
 std::string sizeOf(std::string_view text) {
-  const size_t unit = std::string_view("KMG").find(nameOf({Token::Word, text.substr(text.size() - 1)}));
+  const size_t unit = std::string_view("KMG").find(upperCase(text.back()));
   int64_t size = 0;
   const auto end = std::from_chars(text.begin(), text.end(), size).ptr;
   if (unit == std::string_view::npos || end != text.end() - 1) return std::string(text);
@@ -353,8 +353,8 @@ private:
   // Whether a table stands there: behind FROM or JOIN, or in the list of a FROM. Parentheses may enclose it.
   bool isInFrom(size_t at) const {
     while (true) {
-      do --at;
-      while (ivTokens[at].is("("));
+      --at;
+      while (ivTokens[at].is("(")) --at;
       if (!ivTokens[at].is(",")) return ivTokens[at].is("JOIN") || isFrom(at);
       // Back to what begins the list, past all that stands in parentheses.
       for (size_t depth = 0; depth > 0 || !beginsList(at); --at) {

@@ -19,8 +19,8 @@ constexpr const char *cut = "01004", *tooLarge = "22003", *noSuchForm = "22005";
 std::string_view numberIn(std::string_view text) {
   const size_t first = std::min(text.find_first_not_of(' '), text.size());
   text = text.substr(first, text.find_last_not_of(' ') + 1 - first);
-  const bool hasPlus = text.starts_with('+') && !text.starts_with("+-");
-  return text.substr(hasPlus);
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  return text;
 }
 
 const char *readNumber(const Cell &cell, double &number) {
@@ -105,7 +105,8 @@ void appendDecimal(std::string &text, double number, size_t decimals) {
     number = std::nextafter(number, std::copysign(largestDecimal, number));
   std::string_view rounded(
       digits, std::to_chars(digits, end, number, std::chars_format::fixed, static_cast<int>(decimals)).ptr);
-  if (rounded.find_first_not_of("-0.") == std::string_view::npos) rounded.remove_prefix(rounded[0] == '-');
+  const bool isZero = rounded.find_first_not_of("-0.") == std::string_view::npos;
+  if (isZero && rounded.starts_with('-')) rounded.remove_prefix(1);
   text += rounded;
 }
 

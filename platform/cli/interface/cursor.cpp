@@ -80,7 +80,8 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
   const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name &&
                            ivResult->types()[column].sqlType != SQL_CHAR;  // which is filled up with blanks
   const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
-  const size_t indicatorStep = !target.indicator ? 0 : ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
+  size_t indicatorStep = ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
+  if (!target.indicator) indicatorStep = 0;  // all rows write to "unread"
   SQLINTEGER unread = 0;
   char *value = target.variable.value;
   char *indicator = reinterpret_cast<char *>(target.indicator ? target.indicator : &unread);
@@ -97,7 +98,8 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
       // Nor do texts that fit.
       if (isPlainText && cells[i].kind == Kind::Text && cells[i].text().size() < target.variable.size) {
         const std::string_view text = cells[i].text();
-        value[text.copy(value, text.size())] = '\0';
+        text.copy(value, text.size());
+        value[text.size()] = '\0';
         put(indicator, static_cast<SQLINTEGER>(text.size()));
         continue;
       }
@@ -165,7 +167,7 @@ SQLRETURN Cursor::nextPiece(const Cell &cell, const ColumnType &type, const Vari
                             SQLINTEGER &left) {
   const bool isText = variable.cType == SQL_C_CHAR;
   const std::string_view rest = bytesOf(cell, type, variable.cType, ivRoom).substr(ivPieces.start);
-  const std::string_view piece = rest.substr(0, variable.size - isText);
+  const std::string_view piece = rest.substr(0, isText ? variable.size - 1 : variable.size);
   std::memcpy(variable.value, piece.data(), piece.size());
   if (isText) variable.value[piece.size()] = '\0';
   left = static_cast<SQLINTEGER>(rest.size());

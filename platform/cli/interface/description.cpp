@@ -17,9 +17,9 @@ std::string_view typeOfExpression(Prepared &statement, int index) {
 
 SQLSMALLINT sqlTypeOf(const ColumnType &type) {
   if (!type.bitData) return type.sqlType;
-  return type.sqlType == SQL_CHAR      ? SQL_BINARY
-         : type.sqlType == SQL_VARCHAR ? SQL_VARBINARY
-                                       : SQL_LONGVARBINARY;
+  if (type.sqlType == SQL_CHAR) return SQL_BINARY;
+  if (type.sqlType == SQL_VARCHAR) return SQL_VARBINARY;
+  return SQL_LONGVARBINARY;
 }
 
 SQLSMALLINT nullabilityOf(sqlite3_stmt *statement, int index) {

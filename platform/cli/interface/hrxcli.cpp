@@ -132,7 +132,10 @@ SQLRETURN SQLTransact(SQLHANDLE, SQLHANDLE dbc, SQLUSMALLINT completion) {
 
 SQLRETURN SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState, SQLINTEGER *nativeError,
                    char *message, SQLSMALLINT messageLength, SQLSMALLINT *length) {
-  Handle *const object = Handles::all().find<Handle>(stmt ? stmt : dbc ? dbc : env);
+  SQLHANDLE innermost = env;
+  if (dbc) innermost = dbc;
+  if (stmt) innermost = stmt;
+  Handle *const object = Handles::all().find<Handle>(innermost);
   if (!object) return SQL_INVALID_HANDLE;
   Diagnostics::Record record;
   if (!object->diagnostics.take(record)) return SQL_NO_DATA;

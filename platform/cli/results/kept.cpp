@@ -50,7 +50,7 @@ std::optional<Named> tableAt(sqlite3 *database, const char *schema, int page) {
 // compiles a statement is the only place that tells all: while it compiles, SQLite names no table of which only the
 // columns of a USING are read.
 std::optional<std::vector<Named>> tablesOf(sqlite3_stmt *statement) {
-  constexpr int opcode = 1, page = 3, schema = 4;  // columns
+  constexpr int opcode = 1, page = 3, schema = 4;  // the columns of EXPLAIN
   sqlite3 *const database = sqlite3_db_handle(statement);
   std::vector<Named> tables;
   const CompiledStatement program = compiled(database, std::string("EXPLAIN ") + sqlite3_sql(statement));
@@ -65,8 +65,10 @@ std::optional<std::vector<Named>> tablesOf(sqlite3_stmt *statement) {
   return tables;
 }
 
-// The functions of date and time know "now".
-constexpr const char *isPureFunction =
+// Whether a function always answers the same to the same arguments: SQLite has marked it so
+// (SQLITE_DETERMINISTIC, 0x800), or it is a built-in one over several rows. But those of date and time know
+// "now".
+constexpr const char *pureFunctionQuery =
     "SELECT min((flags & 0x800 OR (builtin AND type <> 's')) AND name NOT IN"
     " ('date', 'time', 'datetime', 'julianday', 'unixepoch', 'strftime', 'timediff'))"
     " FROM pragma_function_list WHERE name = lower(?1)";
@@ -179,7 +181,7 @@ std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
 bool KeptResults::isRepeatable(const Effects &effects) {
   return effects.writes.empty() && !effects.changesAll &&
          std::ranges::all_of(effects.calls, [&](const std::string &function) {
-           const CompiledStatement pure = compiled(ivDatabase, isPureFunction);
+           const CompiledStatement pure = compiled(ivDatabase, pureFunctionQuery);
            sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
            return isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
          });

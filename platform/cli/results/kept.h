@@ -31,7 +31,7 @@ struct Named {
 struct Effects {
   std::vector<Named> writes;
   std::vector<std::string> calls;  // functions
-  bool changesAll = false;  // a schema, the set of schemas, or back to an older state
+  bool changesAll = false;  // it changes a schema or the set of schemas, or goes back to an older state
   bool setsSavepoint = false;
 
   bool changesRows() const { return !writes.empty() && !changesAll; }
