@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr long cvManyValues = 1000;
+constexpr long cvManyValues = 1000;            // comparing more takes long: the user is told
+constexpr double cvUnitWithoutSpread = 0.001;  // the distance unit of a field whose values are all the same
 
 short warn(int32_t message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
@@ -50,7 +51,7 @@ double QRVSActiveField::distanceUnit(short &rc) const {
                                     : ivNumber->numericStats().value_or(QRVNumericField::Summary()).variance;
   if (variance > 0) return 0.5 * std::sqrt(variance);
   rc = warn(3106);
-  return 0.001;
+  return cvUnitWithoutSpread;
 }
 
 short QRVSActiveField::compareNumbers() {
@@ -73,8 +74,8 @@ short QRVSActiveField::compareNumbers() {
   return 0;
 }
 
-// What lies beyond the limits of the histogram is in the two open buckets. They take part when there is
-// anything and outliers count as they are.
+// The first and the last bucket are open: they hold what lies beyond the limits of the histogram. They take
+// part when they hold anything and the task takes outliers as they are.
 void QRVSActiveField::layOutBuckets() {
   const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
   const long last = histogram.getNbBuckets() + 1;
@@ -117,9 +118,16 @@ void QRVSActiveField::setValueWeights(const std::vector<double> &probabilities) 
   const bool isLog = ivValueWeighting == QRV_LOG || ivValueWeighting == QRV_COMP_LOG;
   for (size_t i = 0; i < ivRows.size(); ++i) {
     const double probability = i < probabilities.size() ? probabilities[i] : 0;
-    // Rounding may have made a probability a little more than 1.
-    ivRows[i].weight = probability <= 0 ? 0 : isLog ? std::max(0.0, -std::log(probability)) : 1 / probability;
-    ivRows[i].rootWeight = std::sqrt(ivRows[i].weight);
+    double &weight = ivRows[i].weight;
+    if (probability <= 0) {
+      weight = 0;
+    } else if (isLog) {
+      weight =
+          std::max(0.0, -std::log(probability));  // rounding may have made a probability a little more than 1
+    } else {
+      weight = 1 / probability;
+    }
+    ivRows[i].rootWeight = std::sqrt(weight);
   }
   if (ivValueWeighting != QRV_COMP_LOG && ivValueWeighting != QRV_COMP_PROB) return;
   const size_t nbValues = isContinuous() ? ivLimits.size() - 1 : probabilities.size();

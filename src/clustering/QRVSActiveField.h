@@ -19,7 +19,7 @@ public:
   // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit, and
   // negative when the build is to stop.
   QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place);
-  // Takes the similarities that the task gives for pairs of discrete values. All others stay as they are.
+  // Takes the similarities that the task gives for pairs of discrete values. Those of all other pairs stay.
   short doValueMapping(const QRVDValueMapping &similarities);
 
   size_t getPlace() const { return ivPlace; }
@@ -27,7 +27,8 @@ public:
   bool isCategorical() const { return !ivNumber; }
   bool isContinuous() const { return ivIntegrals.has_value(); }
   bool isWithoutOutliers() const { return ivNumber && ivNumber->getOutlierTreatment() == QRV_AS_MISSING; }
-  std::optional<double> getDistanceUnit() const { return ivDistanceUnit; }  // of numeric fields
+  // Numbers so far apart are half alike. Only numeric fields have it.
+  std::optional<double> getDistanceUnit() const { return ivDistanceUnit; }
   // Null unless the task gives some.
   const QRVDSymmMatrix<double> *getGivenSimilarities() const {
     return ivSimilaritiesGiven ? &ivSimilarities : nullptr;
@@ -35,8 +36,8 @@ public:
 
   double getWeight() const { return ivWeight; }  // of the field among all fields
   QRV_WeightingType getValueWeighting() const { return ivValueWeighting; }
-  // The rarer a value, the more it says that two records share it. The probabilities are the parts of all
-  // records that are like each value.
+  // Gives rare values more weight: that two records share one says more. The probability of a value is the
+  // part of all records that are like it.
   void setValueWeights(const std::vector<double> &probabilities);
 
   // ---- Values ---------------------------------------------------------------------------------------------

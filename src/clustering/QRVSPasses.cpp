@@ -9,8 +9,8 @@ namespace {
 
 constexpr long cvMaxNbOfPasses = 2;       // unless there is time for more
 constexpr double cvAccuracy = 0.02;       // passes end when a smaller part of the records moves
-constexpr double cvProgressStep = 0.01;   // a report costs a commit
-constexpr long cvUnscorableRecords = 10;  // so many are told one by one
+constexpr double cvProgressStep = 0.01;   // of a pass, between two reports; each costs a commit
+constexpr long cvUnscorableRecords = 10;  // warnings about single records; then only their number is told
 
 }  // namespace
 
@@ -135,7 +135,8 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
 
   const std::span<const double> scores = ivSegments->score(ivRecord, ivSimilarityThreshold);
   ivWork.scorings += scores.size();
-  size_t best = 0;  // of equal ones the last
+  // Of equal ones the last is the best. No branch: nobody can foresee which segment that is.
+  size_t best = 0;
   double bestScore = scores[0];
   for (size_t i = 1; i < scores.size(); ++i) {
     best = scores[i] >= bestScore ? i : best;
@@ -155,8 +156,8 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   ++ivWork.processedRecords;
 }
 
-// The part of the records that changed their segment, as far as the sizes show it; in the first pass all of
-// them. 0 also when it has not become smaller, so that the passes end.
+// Sets the part of the records that have changed their segment, as far as the sizes of the segments show it.
+// It stays 1 in the first pass, and becomes 0 when it has not become smaller, so that the passes end.
 void QRVSSegmentationModel::calcMinPercOfMovedRecords(std::vector<long> before,
                                                       const std::vector<long> &now) {
   if (ivPassNumber > 1) {

@@ -10,8 +10,8 @@
 namespace {
 
 constexpr long cvDefaultNbOfSegments = 10;
-// A field says nothing when not even two of its values are held by this part of the records: it is nearly the
-// same for everybody, or different for everybody.
+// A value is frequent when this part of the records has it. A field without two frequent values says nothing:
+// it is nearly the same for everybody, or different for everybody.
 constexpr double cvFrequent = 0.02;
 
 bool isContinuous(const QRVFieldSettings &settings) {
@@ -68,10 +68,9 @@ short QRVSSegmentationModel::reportPhase(QRVSPhase phase, long iteration) {
 short QRVSSegmentationModel::inputFailure() {
   const QRVDataInput::State state = ivDataInput->getState();
   ivDataInput->close();
-  const int32_t message = state == QRVDataInput::END_OF_DATA ? 3101
-                          : state == QRVDataInput::FAILED    ? 3102
-                                                             : 3103;
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message);
+  if (state == QRVDataInput::END_OF_DATA) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3101);
+  if (state == QRVDataInput::FAILED) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3102);
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3103);
 }
 
 short QRVSSegmentationModel::checkIsFinite(const QRVSQuality &quality) {
@@ -99,7 +98,7 @@ short QRVSSegmentationModel::start() {
   return openData();
 }
 
-// All of it or, when there is no time for that, a sample.
+// Opens all of the data or, when there is no time for that, a sample.
 short QRVSSegmentationModel::openData() {
   ivWork.allFields = ivFields.size();
   ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
@@ -179,7 +178,8 @@ short QRVSSegmentationModel::doPrePass() {
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
-// Such fields follow those that the task has made supplementary.
+// Makes the active fields supplementary that say nothing, unless the task wants them to be active. They
+// follow those that the task itself has made supplementary.
 short QRVSSegmentationModel::convertAct2SupplFields() {
   const auto converted = std::ranges::stable_partition(ivFields, [](const QRVFieldSettings &settings) {
     return settings.usage != QRV_ACTIVE || settings.usageGiven || !hasTooFewFrequentValues(*settings.field);

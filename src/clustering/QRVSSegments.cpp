@@ -27,7 +27,7 @@ QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiv
   for (const QRVSActiveField &field : ivFields) {
     const size_t members = ivNbRows, votes = members + 1, sum = votes + field.getRows().size();
     ivFieldRows.push_back({members, votes, sum});
-    ivNbRows = sum + field.isContinuous();
+    ivNbRows = field.isContinuous() ? sum + 1 : sum;
     ivPlaces.resize(std::max(ivPlaces.size(), field.getLimits().size()));
   }
   setRowLength(cvStep);
@@ -113,7 +113,7 @@ const QRVContinuousStatistics &QRVSSegments::getHistogram(long segment, size_t f
 
 // ---- Votes ------------------------------------------------------------------------------------------------
 
-// The row with the votes for a value.
+// The votes of all segments for a value.
 inline QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActiveField::Value &value) {
   if (ivFields[field].isContinuous()) return {votesForNumber(field, value), 1};
   return {rowAt(ivFieldRows[field].votes + value.row), value.rootWeight};
@@ -218,7 +218,8 @@ QRVSQuality QRVSSegments::calculateCondorcet() {
       Tally own;
       own.add(fieldTallies[voter], ivFields[field].getWeight());
       const bool hasNoValues = !ivFields[field].isContinuous() && getFrequencies(voter, field).empty();
-      fieldValues.push_back(hasNoValues ? 0 : own.possible > 0 ? own.share() : 1);
+      const double withoutVotes = hasNoValues ? 0 : 1;  // where nobody votes, nobody disagrees
+      fieldValues.push_back(own.possible > 0 ? own.share() : withoutVotes);
       quality.isFinite &= own.isFinite();
     }
     for (long i = 0; i <= voter; ++i) quality.similarities.setElement(voter, i, tallies[i].share());

@@ -18,9 +18,10 @@ double integrateExacter(double z) {
 }  // namespace
 
 double calcSimilarity(double distance, double unit) {
+  constexpr double lowestExponent = -307;  // below it, numbers are not alike at all
   const double units = distance / unit;
   const double exponent = -units * units * std::numbers::ln2;
-  return exponent < -307 ? 0 : std::exp(exponent);
+  return exponent < lowestExponent ? 0 : std::exp(exponent);
 }
 
 QRVSIntegralTable::QRVSIntegralTable(double unit) {

@@ -14,8 +14,8 @@ class QRVSIntegralTable {
 public:
   explicit QRVSIntegralTable(double unit);
 
-  // The similarity to 0 of all numbers below this one, added up. A look-up has two halves, so that a loop can
-  // find several places at once.
+  // The integral of the similarity to 0 over all numbers below this one. A look-up has two halves, placeOf
+  // and at, so that a loop can find several places at once.
   double upTo(double number) const { return at(placeOf(number)); }
   int placeOf(double number) const {
     const double steps = number * ivStepsPerUnit, end = std::copysign(cvNbSteps + 1, steps);

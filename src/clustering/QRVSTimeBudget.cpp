@@ -60,7 +60,8 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
   }
   if (phase == QRVS_SEGMENTATION) {
     const double left = ivDesiredExecTime - predicted;
-    answer.morePasses = static_cast<long>(resultTime > 0 ? left / (1.2 * resultTime) : left);
+    constexpr double reserve = 1.2;  // predictions may be too low
+    answer.morePasses = static_cast<long>(resultTime > 0 ? left / (reserve * resultTime) : left);
     if (answer.morePasses != 0)
       QRVTRACE(QRV_KERNEL, QRVTRC_BASIC,
                "   => extended predicted time = " << static_cast<long>(elapsed + trainTime + 2 * resultTime)
@@ -102,14 +103,15 @@ QRVSTimeBudget::TimeLeft QRVSTimeBudget::timeLeft(QRVSPhase phase, const QRVSWor
 }
 
 void QRVSTimeBudget::retrieveCpuSpeed() {
+  constexpr double serversUnits = 5;  // in one of ours
   float speed = 0;
   const HRXSystemItem item = {HRX_PROCESSOR_SPEED, &speed};
   HRXStatusArea status = {};
   sqlfxsys(1, &item, &status);
-  if (status.code >= 0) ivCpuSpeed = speed * 5.0;
+  if (status.code >= 0) ivCpuSpeed = speed * serversUnits;
 }
 
-// What remains of the time so far without the reading of the records is the time of the comparisons.
+// The time so far went into reading the records, which is estimated, and into comparing them with segments.
 void QRVSTimeBudget::measureFieldSegmentCost(const QRVSWork &work, double elapsed) {
   const double prePassFields = work.allFields + (work.prePasses > 1 ? work.continuousFields : 0);
   const double comparing = elapsed - prePassFields * work.records * ivCpuSpeed;
@@ -118,7 +120,7 @@ void QRVSTimeBudget::measureFieldSegmentCost(const QRVSWork &work, double elapse
   if (units > 0) ivFieldSegmentCost = std::max(0.0, comparing / (ivCpuSpeed * units));
 }
 
-// Of one record for one segment, as a part of the handling of a whole record.
+// The cost of comparing one record with one segment, as a part of the cost of handling the record.
 double QRVSTimeBudget::scoringCost(const QRVSWork &work) const {
   return ivFieldSegmentCost * work.activeFields / work.allFields;
 }
@@ -127,7 +129,7 @@ double QRVSTimeBudget::secondsPerRecord(const QRVSWork &work, double elapsed) co
   return elapsed / (work.processedRecords + work.scorings * scoringCost(work));
 }
 
-// The sample is somewhat smaller than it could be, as predictions go. 0: none is large enough.
+// The sample is somewhat smaller than the prediction allows, which may be too low. 0: none is large enough.
 long QRVSTimeBudget::samplePercent(double predicted) const {
   const double inTime = ivDesiredExecTime / predicted * 100;
   return inTime < ivMinPercData ? 0 : static_cast<long>(std::max(0.8 * inTime, ivMinPercData));

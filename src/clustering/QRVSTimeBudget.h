@@ -10,7 +10,7 @@
 
 #include "QRVTimer.h"
 
-// The phases of a build, by the numbers of their names.
+// The phases of a build. Their values are the numbers of the messages that name them, not their order.
 enum QRVSPhase : int32_t {
   QRVS_STARTING = 3050,
   QRVS_STATISTICS = 3051,
@@ -43,8 +43,9 @@ public:
 
   struct Answer {
     short rc = 0;              // negative when the build will not be in time, which has been raised
-    long samplePercent = 100;  // of the records can be read in time; decided before the first one is read
-    long morePasses = 0;       // fit in after a training pass; negative when the build is late
+    long samplePercent =
+        100;              // so many of the records can be read in time; decided before the first one is read
+    long morePasses = 0;  // so many fit in after this training pass; negative when the build is late
   };
   Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work) {
     return calcExecTimeIsEnough(phase, work, ivTimer.getElapsedTime());
@@ -67,7 +68,7 @@ private:
   long ivDesiredExecTime;    // seconds
   double ivMinPercData;      // a smaller sample says too little
   double ivCpuSpeed = 1e-6;  // seconds for a work unit, unless the server knows better
-  // In work units, until the first pass has measured it. It is so small because many segments vote at once.
-  // With a larger one, no speed foretells both a build with few segments and one with many.
+  // In work units; an estimate, until the first pass has measured it. It is so small because many segments
+  // vote at once: a larger one would foretell too much time for many segments, or too little for a few.
   double ivFieldSegmentCost = 0.05;
 };
