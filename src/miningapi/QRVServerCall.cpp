@@ -36,7 +36,8 @@ QRVString qrvCodePageOf(const void *databaseInformation) {
 
 namespace {
 
-// A library whose start fails half-way stays broken: without this much memory it is better not to begin.
+// Throws std::bad_alloc without this much memory. A library whose start fails half-way stays broken, so that
+// it is better not to begin.
 void requireRoom() {
   constexpr size_t room = 4 << 20;  // bytes
   ::operator delete(::operator new(room));
@@ -45,7 +46,8 @@ void requireRoom() {
 }  // namespace
 
 void qrvStartLibraries() {
-  [[maybe_unused]] static const bool started = [] {  // tried again after an exception
+  // Runs once; after an exception the next call tries again.
+  [[maybe_unused]] static const bool started = [] {
     requireRoom();
     const icu::Locale &locale = QRVString::getDefaultLocale().icuLocale();
     QRVString::getConverterName();

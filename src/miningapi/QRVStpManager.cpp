@@ -7,7 +7,7 @@ QRVStpManager::QRVStpManager(short &rc, const QRVString &callName, const QRVStri
     : QRVDMBase(rc, QRV_CALL_SQL, callName, QRVString::getDefaultLocale(), codePage, callId),
       ivAnswer(answer) {
   if (rc >= 0) rc = error()->init();
-  if (rc >= 0 && connects) rc = stpInit();
+  if (rc >= 0 && connects == ON_CALLER_CONNECTION) rc = stpInit();
 }
 
 // Messaging starts before there is a connection, to report why there may be none, and again to work on it.
@@ -29,7 +29,7 @@ short QRVStpManager::stpInit() {
   }
 }
 
-// Messaging may still write its last row on the connection.
+// Messaging ends first: it may still write its last row on the connection.
 QRVStpManager::~QRVStpManager() {
   terminate();
   if (ivDatabase) ivDatabase->DbTerminate();

@@ -8,7 +8,7 @@
 
 class QRV_EXPORT QRVStpManager : public QRVDMBase {
 public:
-  enum Connects : bool { WITHOUT_DATABASE, ON_CALLER_CONNECTION };
+  enum Connects { WITHOUT_DATABASE, ON_CALLER_CONNECTION };
 
   // With a negative rc the call cannot go on: its reason has been raised.
   QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage, const QRVCallId &callId,

@@ -131,11 +131,11 @@ short QRVDMMiningTask::defTask(const QRVDMMiningData &trainData, const QRVDMMini
   if (kind != CLASSIFICATION || !validData.getDocument().miningData.contains()) return 0;
 
   QRVMiningData second = named(validData.getMiningData(), validName);
-  if (second.name.get() == first.name.get()) {  // the task would take the first for both
+  if (second.name.get() == first.name.get()) {  // a task finds its data by name
     second.name.set(validName);
     if (first.name.get() == validName) first.name.set(trainName);
   }
-  // What validates a tree has to be as good as what trains it: it passes the test in that place.
+  // The validation data must pass the same test: it stands in for the training data for a moment.
   if (setTrainData(second) < 0 || setTrainData(first) < 0) return QRV_ERROR;
   openTask().validData.set(*openTask().miningData.add(second).name.get());
   return 0;

@@ -24,9 +24,9 @@ public:
   // The name that the model gets.
   void setModelId(const QRVString &id) { ivModelId = id; }
   // Does the work of the task, after a parse if it is still text. The engine reads the text: a change reaches
-  // it through buildXml. A negative status is told by the error object.
+  // it only after buildXml. The error object knows the reason of a negative status.
   short run();
-  // What the run has produced; null without success. It stays the task's.
+  // What the run has produced; null without success. The task keeps it.
   QRVHeadedModel *getModel() const { return ivModel.get(); }
 
   // ---- The tables --------------------------------------------------------------------------------------------
@@ -54,6 +54,8 @@ protected:
   short startRun();
   // Makes the model with the engine of the task.
   virtual short buildModel() = 0;
+  // Reads the task into a parameter object, checks that and hands it to the engine. "result" is the member of
+  // the object that describes the model; its constructor gets moreArguments too.
   template <class Parameters>
   short buildWith(const char *parameterClass, auto result, auto engine, auto... moreArguments);
 

@@ -14,7 +14,7 @@ void QRVDMLogicalDataSpec::setXml(const QRVString &xml) {
   QRVDMValue::setXml(xml);
 }
 
-// Of a task these are the fields in its settings.
+// Takes the specification in the settings out of the text of a task.
 short QRVDMLogicalDataSpec::completeParse() {
   if (ivDocument.miningTask.contains()) {
     openLogicalDataSpec() = ivDocument.miningTask.get(0).miningSettings.get().logicalDataSpec.get();

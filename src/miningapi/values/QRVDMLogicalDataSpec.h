@@ -65,7 +65,7 @@ public:
   int32_t getNOTax() const;
   Text getTaxName(int32_t position) const;
   std::optional<int32_t> getNOTaxMap(const QRVString &taxonomy) const;
-  // Of the map at a position in the taxonomy of this name.
+  // These answer for the map at a position in the taxonomy of this name.
   Text getTaxTabName(const QRVString &name, int32_t at) const { return mapAt(name, at).tableName.get(); }
   Text getTaxChildCol(const QRVString &name, int32_t at) const { return mapAt(name, at).childCol.get(); }
   Text getTaxParentCol(const QRVString &name, int32_t at) const { return mapAt(name, at).parentCol.get(); }

@@ -15,7 +15,7 @@ QRVDMValue::ParseRules QRVDMMiningData::parseRules() const {
   return {.emptyValue = "<DataMining><MiningData/></DataMining>", .tracesResult = false};
 }
 
-// Of a task this is the training data.
+// Takes the training data out of the text of a task.
 short QRVDMMiningData::completeParse() {
   if (ivDocument.miningTask.contains()) {
     ivDocument.miningData.set(ivDocument.miningTask.get(0).miningData.get(0));
@@ -117,9 +117,12 @@ QRVLogicalDataSpec qrvFieldsFor(const QRVMiningData &data, QRVMiningField::Type 
     const std::optional<int32_t> sqlType = column.sqlType.get();
     QRVMiningField &field = spec.miningField.add();
     field.name.set(aliasOf(column));
-    field.type.set(!sqlType                          ? ofUnknownType
-                   : *sqlType >= QRVColumn::SMALLINT ? QRVMiningField::NUMERICAL
+    if (!sqlType) {
+      field.type.set(ofUnknownType);
+    } else {
+      field.type.set(*sqlType >= QRVColumn::SMALLINT ? QRVMiningField::NUMERICAL
                                                      : QRVMiningField::CATEGORICAL);
+    }
   }
   return spec;
 }

@@ -1,6 +1,6 @@
 #include "QRVDMMiningSettings.h"
 
-// Of a task these are its settings, unless the document has some beside it.
+// Takes the settings out of the text of a task, unless the document has some beside it.
 short QRVDMMiningSettings::completeParse() {
   const auto &ofTask = ivDocument.miningTask.get(0).miningSettings;
   if (ofTask.contains() && !ivDocument.miningSettings.contains()) {

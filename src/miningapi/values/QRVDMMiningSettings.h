@@ -20,7 +20,7 @@ public:
   const QRVMiningSettings &getMiningSettings() const;
   const QRVLogicalDataSpec &getLogicalDataSpec() const { return getMiningSettings().logicalDataSpec.get(); }
   QRVMiningSettings &openMiningSettings() { return ivDocument.miningSettings.open(); }
-  // That of the document, beside the settings.
+  // The specification that stands beside the settings in the document, not in them.
   QRVLogicalDataSpec &openLogicalDataSpec() { return ivDocument.logicalDataSpec.open(); }
 
   // ---- The run as a whole ---------------------------------------------------------------------------------
@@ -30,7 +30,7 @@ public:
   std::optional<double> getMinData() const { return minData.in(settings()).get(); }
   short setPowerOpt(const Text &options);
   Text getPowerOpt() const { return settings().powerOptions.get(); }
-  // The fields that there are to mine. Nothing leaves settings without fields, and these answer nothing.
+  // The fields that there are to mine. Settings whose fields have been removed answer nothing.
   short useDataSpec(const Xml &dataSpec);
   Xml getDataSpec() const;
 
@@ -55,13 +55,13 @@ public:
   Position findFldUsageEntry(const QRVString &field) const;
   bool isValidUsageType(int32_t code) const { return convertUsageTypeToDTD(code).has_value(); }
 
-  // All of these refuse the name of a field that is not there. To a getter, no name is one of these.
+  // All of these refuse the name of a field that is not there. A getter refuses a missing name in the same way.
   short setFldOutlTreat(const QRVString &field, std::optional<int32_t> treatment);
-  std::optional<int32_t> getFldOutlTreat(const Text &field) const;  // otherwise 0, as it is
+  std::optional<int32_t> getFldOutlTreat(const Text &field) const;  // 0 (as it is) without one
   short setFldUsageType(const QRVString &field, std::optional<int32_t> code);
   std::optional<int32_t> getFldUsageType(const Text &field) const;
   short setFldWeight(const QRVString &field, std::optional<double> weight);
-  std::optional<double> getFldWeight(const Text &field) const;  // otherwise 1
+  std::optional<double> getFldWeight(const Text &field) const;  // 1 without one
   short setFldSimScale(const QRVString &field, std::optional<double> scale);
   std::optional<double> getFldSimScale(const Text &field) const;
   short setFldSimMat(const QRVString &field, const Text &matrix);
@@ -77,11 +77,13 @@ protected:
   virtual std::optional<int32_t> convertUsageTypeToDTD(int32_t) const { return std::nullopt; }  // not allowed
   virtual int32_t convertUsageTypeFromDTD(int32_t) const { return -1; }
 
-  // For usage types that one field has at a time: the categorical field that takes it from any other.
+  // For usage types that only one field can have, a categorical one: setting it takes it from the field that
+  // had it.
   short setUsageType(const char *operation, const Text &field, QRVFieldUsageEntry::UsageType type);
   Text getUsageType(QRVFieldUsageEntry::UsageType type) const;
 
-  // Numbers by the table of their class. Messages name the operation.
+  // Sets a number, or removes it, by the rules of its QRVDMSetting. The message about a wrong one names the
+  // operation.
   template <class Number>
   short set(const char *operation, const auto &setting, std::optional<Number> number) {
     if (beginChange() < 0 || !allows(operation, setting, number)) return QRV_ERROR;

@@ -1,5 +1,6 @@
-// A field has a usage entry from its first property on. The entry goes with the last one that is for
-// clustering; an entry without any of these stays, even when it has nothing but the name of its field.
+// What each field is for. The first property of a field makes its usage entry. When its last clustering
+// property is removed and nothing else is left, the entry goes too. One that never had such a property stays,
+// even when it has nothing but the name of its field.
 #include <algorithm>
 
 #include "QRVDMMiningSettings.h"
@@ -29,7 +30,7 @@ QRVDMMiningSettings::Position QRVDMMiningSettings::findFldUsageEntry(const QRVSt
   return settings().fieldUsageEntry.positionOf(field, &Entry::field);
 }
 
-// Tells the user when the field is not there, or is known to be of the other type.
+// False when the field is not there or is known to be of the other type, which has been raised.
 bool QRVDMMiningSettings::checkFldExistence(const char *operation, const QRVString &name,
                                             FieldType wanted) const {
   const auto &dataSpec = settings().logicalDataSpec;

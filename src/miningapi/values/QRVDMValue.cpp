@@ -51,7 +51,7 @@ short QRVDMValue::readText() {
   if (rules.tracesResult) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
   if (result == 1) {
     refuse(1182);
-  } else if (result == -2) {
+  } else if (result == QRV_ERROR) {
     refuse(1181);
   } else if (result != 0) {
     refuse(rules.malformedMessage);
@@ -67,7 +67,7 @@ std::optional<QRVDMXml> QRVDMValue::buildXml() {
 
 std::optional<QRVDMXml> QRVDMValue::writeText() {
   QRVDMXml xml = QRVDMXml::of(ivDocument);
-  // Tabs and line ends stand there as entities.
+  // Tabs and line ends are no fault: they stand in the text as entities.
   const auto hasNoPlace = [](char16_t unit) { return unit < ' ' || unit >= 0xFFFE; };
   if (std::ranges::any_of(xml.text.asUTF16(), hasNoPlace)) return refuseAnswer(parseRules().malformedMessage);
   ivXml = xml.text;

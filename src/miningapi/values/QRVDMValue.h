@@ -61,7 +61,7 @@ public:
   short getStatus() const { return ivStatus; }
 
 protected:
-  // In what the classes of values differ when they parse.
+  // What a class of values does differently when it parses.
   struct ParseRules {
     const char *emptyValue = "<DataMining></DataMining>";  // is read in place of an empty text
     int32_t malformedMessage = 1180;
@@ -76,7 +76,7 @@ protected:
   void setXml(const QRVString &xml);  // the value is text again
   // Clears the last message. Negative when the text does not parse.
   short beginChange();
-  // For a change that makes the value anew: a text that has not been parsed counts no more.
+  // For a change that makes the value anew: it begins without a parse of the text.
   void beginDefinition();
   std::optional<QRVDMXml> writeText();
 
@@ -93,15 +93,15 @@ protected:
   short refuse(int32_t number, const QRVInserts &inserts = {}) const;
   QRVDMNoAnswer refuseAnswer(int32_t number, const QRVInserts &inserts = {}) const;
 
-  // -2 when the element of the value is absent or incomplete, 1 when something in the document names what is
-  // not there, else 0. No message tells.
+  // QRV_ERROR when the element of the value is absent or incomplete, QRV_WARNING when something in the
+  // document names what is not there, else 0. Raises no message.
   template <class Element>
   short testOf(const QRVXMLChild<Element> &element) const {
     if (!element.contains() || !element.get().compliesToDTD()) return QRV_ERROR;
     return ivDocument.hasDanglingReferences() ? QRV_WARNING : 0;
   }
-  // The name of an element at a position from 1. The message about a wrong one gets the position and their
-  // number.
+  // The name of the element at a position, from 1. The message about a wrong position gets it and the number
+  // of elements.
   template <class Element>
   std::optional<QRVString> nameAt(const QRVXMLList<Element> &elements, int32_t position,
                                   int32_t message) const {
