@@ -79,6 +79,7 @@ short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSp
   const QRVString name = taxonomyNameOf(ivItemField->getDisplayName(), logicalDataSpec);
   if (name.isEmpty()) return 0;
   const std::vector<QRVTaskElement> taxonomies = logicalDataSpec.all("Taxonomy");
+  // One without a name ends the search: the task is refused for it.
   const auto taxonomy = std::ranges::find_if(
       taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
   if (taxonomy == taxonomies.end()) return qrvRefuse(2686, {name, ivItemField->getDisplayName()});

@@ -23,7 +23,7 @@ public:
   std::vector<std::unique_ptr<QRVDTaxonomyPath>> ivTaxonomyPaths;
   struct LevelNames {
     const QRVDNameMapping *mapping;
-    int32_t level;  // that has used it first
+    int32_t level;  // the first that uses it
   };
   std::vector<LevelNames> ivItemNameMappings;
 

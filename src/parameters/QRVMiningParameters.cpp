@@ -15,7 +15,7 @@ namespace {
 constexpr QRVTaskWord<QRV_OutlierTreatment> cvOutlierTreatments[] = {
     {"asIs", QRV_AS_IS}, {"asMissing", QRV_AS_MISSING}, {"asExtreme", QRV_AS_EXTREME}};
 
-// The mining data that the task calls so; a false element after an error.
+// The mining data of that name in the task; a false element after an error.
 QRVTaskElement findMiningData(const QRVTaskElement &task, const QRVString &name) {
   const QRVTaskElement none(task.document(), {});
   for (const QRVTaskElement &data : task.all("MiningData")) {
@@ -48,7 +48,7 @@ void QRVMiningParameters::readTask(short &rc, const char *className, const QRVSt
                                    const QRVDMemData *inputModel, const QRVLangContext *inputModelContext) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering " << className << " ctor with XML settings");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, text);
-  rc = QRV_ERROR;  // also when memory ends
+  rc = QRV_ERROR;  // in case an exception ends the reading
   Task task{text};
   if (inputModel) {
     const short parsed =
@@ -160,9 +160,9 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
     } else if (option == "-QRV_WORKING_DIRECTORY") {
       ivWorkingDirectory = value;
     } else {
-      continue;
+      continue;  // an option of an engine, or a value
     }
-    ++i;
+    ++i;  // past the value
   }
   return 0;
 }

@@ -76,8 +76,8 @@ public:
   long ivDesiredExecutionTime = 0;  // minutes; 0: no limit
   double ivMinPercentData = 100;    // so much of the data counts, however short the time
   QRVString ivPowerOptions;         // words for the engines, as they are written
-  long ivMaxDiscreteCount = 100;    // of the values of each training field; a power option
-  QRVString ivWorkingDirectory;     // the one that is for all engines
+  long ivMaxDiscreteCount = 100;    // so many values of a training field are kept apart; a power option
+  QRVString ivWorkingDirectory;     // another power option; an engine may have its own
 
 protected:
   // The task document while it is read.
@@ -103,7 +103,8 @@ protected:
                 const QRVDMemData *inputModel = nullptr, const QRVLangContext *inputModelContext = nullptr);
   virtual short readParameterXML(Task &task);
   short readCategoryMatrices(const QRVTaskElement &settings);
-  // For an engine that knows neither: the same of all fields, and whether any had one.
+  // For an engine that knows no weights or outlier treatments: drops those of all fields, and tells whether
+  // any had one.
   bool dropWeights();
   bool dropOutlierTreatments();
   static bool isPercentage(double value) { return value >= 0 && value <= 100; }  // which nan is not

@@ -46,7 +46,7 @@ public:
   bool number(const char *attribute, Number &value) const {
     return ivDocument->getAttributeValue(ivNode, attribute, value) == 0;
   }
-  // A factor, where 0 stands for a text that is no number, "nan" and "inf" included.
+  // A factor. Without the attribute it is the given one; for a text that is no finite number, 0.
   double factor(const char *attribute, double otherwise) const;
 
 private:

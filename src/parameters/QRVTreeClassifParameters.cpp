@@ -30,7 +30,7 @@ short QRVClassificationParameters::readBuildTask(const Task &task) {
   clasSettings.number("costRate", ivCostRate);
 
   for (const auto &[entry, settings, usage] : task.fieldUsages) {
-    if (usage == "system" || usage == "active") continue;  // as every field is
+    if (usage == "system" || usage == "active") continue;  // every field is active
     if (usage != "target") return qrvRefuse(2646, {usage, settings.getDisplayName()});
     if (const short rc = setTarget(*settings.field); rc < 0) return rc;
   }

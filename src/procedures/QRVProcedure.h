@@ -33,7 +33,7 @@ struct QRVProcedure {
   QRVStpManager::Connects connects = QRVStpManager::ON_CALLER_CONNECTION;
   QRVTRCLVL endTraceLevel = QRVTRC_BASIC;   // QRVTRC_NONE: the end of the call is not traced
   const char *nameInMemoryTrace = nullptr;  // where it is not the entry point's
-  // What a call that cannot start has to say behind the reason; 0 and null: nothing.
+  // What a call that cannot start raises and traces after the reason; 0 and null: nothing.
   int32_t failedStartMessage = 0;
   const char *failedStartTrace = nullptr;
 };
@@ -44,7 +44,8 @@ constexpr int32_t qrvCannotStartMessage = 1070;
 // exception leaves the frame, and none passes for a success.
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
                     const std::function<void(QRVStpManager &)> &work);
-// Any work is only looked at: a call can begin without memory.
+// For a lambda: std::function refers to it instead of copying it, which would need memory. A call must begin
+// without any.
 template <class Work>
 int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server, const Work &work) {
   return qrvRunProcedure(procedure, server, std::function<void(QRVStpManager &)>(std::cref(work)));

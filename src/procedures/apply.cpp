@@ -42,10 +42,11 @@ public:
     });
   }
 
-  // Waits here between the steps. During one it is the thread's: each begins with a QRVMessagingTurn.
+  // The messaging object of this scan, between the steps. During a step the thread has it, through a
+  // QRVMessagingTurn.
   std::unique_ptr<QRVMsg> messaging;
 
-  // The first operation. It and the next are false when they fail, which has been raised.
+  // The first operation; open is the next. Both are false when they fail, which has been raised.
   bool start(const char *name, const QRVString &codePage) {
     short status = 0;
     ivError.emplace(status, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, QRVCallId());
@@ -77,6 +78,8 @@ public:
     return nullptr;
   }
 
+  // The engine raises an error for a predicate that it cannot evaluate, takes it for true, and gives a class
+  // all the same. The first such row of a statement warns of that.
   void warnOfGuess(const QRVStpAnswer &answer);
 
 private:
@@ -92,33 +95,32 @@ void tell(const QRVStpAnswer &answer, bool succeeded) {
   if (succeeded ? message.severity > 0 : message.severity < 0) {
     answer.set(message);
   } else if (!succeeded) {
-    answer.set(QRVMessage());  // "failed without a message": a mere warning would pass for a success
+    answer.set(QRVMessage());  // a failure without a message, since a mere warning would pass for a success
   }
   if (message.number != 0) messaging.iresetMessage();
 }
 
-// The engine raises an error for a predicate that it cannot evaluate, takes it for true, and gives a class all
-// the same. The first such row of a statement warns of that.
 void Scan::warnOfGuess(const QRVStpAnswer &answer) {
   const QRVMessage &message = QRVMsg::getInstance()->currentError();
   if (message.severity >= 0 || std::exchange(ivHasWarnedOfGuess, true)) return;
   answer.set(QRVMessage{QRV_WARNING, message.number, message.text});
 }
 
-bool refuse(int32_t number, const QRVInserts &inserts = {}) {
+// Raises an error, with which the step has failed.
+bool fail(int32_t number, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_ERROR, QRV_MODELING, number, inserts);
   return false;
 }
 
 bool fetch(Scan &scan, const char *record, char *predicted, double &confidence, short *nulls) {
   nulls[PREDICTED] = nulls[CONFIDENCE] = -1;
-  if (nulls[RECORD] < 0) return refuse(5400);
+  if (nulls[RECORD] < 0) return fail(5400);
   const QRVModelPredictedClass *result = scan.classify(record);
   if (!result) return false;
   if (!result->predictedClass) return true;
 
   const size_t length = std::strlen(result->predictedClass);
-  if (length >= classRoom) return refuse(5003, {length, classRoom});
+  if (length >= classRoom) return fail(5003, {length, classRoom});
   std::memcpy(predicted, result->predictedClass, length + 1);
   nulls[PREDICTED] = 0;
   if (result->distributionFlag) {  // without counts the engine is certain of everything
@@ -142,7 +144,7 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
       const QRVMessagingTurn turn(scan->messaging);
       const bool isNamed = std::all_of(nulls, nulls + RECORD, [](short indicator) { return indicator >= 0; });
       const bool isOpen = scan->start(__func__, qrvCodePageOf(databaseInformation)) &&
-                          (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : refuse(5400));
+                          (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : fail(5400));
       tell(answer, isOpen);
       if (isOpen) *scratchpad = scan.release();
     } else if (*step == FETCH) {

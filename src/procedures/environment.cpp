@@ -40,8 +40,8 @@ std::string listOf(const Entries &entries) {
   return list;
 }
 
-// Both take a change as "NAME=value", or as a name alone, which removes its variable. The first "=" may also have come
-// with the name.
+// The two functions below take a change as "NAME=value", or as a name alone, which removes its variable.
+// Whoever calls the procedure may also write both into the argument for the name.
 
 // Makes the name of a log or trace file its whole path. False for a file that nobody may choose from SQL.
 bool placeLogFile(std::string &change) {
@@ -75,8 +75,10 @@ bool changeEnvironment(const std::string &change) {
   const std::string start = change.substr(0, change.find('=')) + '=';
   const bool removes = !change.starts_with(start);
   auto place = std::ranges::find_if(entries, [&](std::string_view each) { return each.starts_with(start); });
-  if (place == entries.end() ? removes : *place == change) return true;
-  if (place != entries.end()) place = entries.erase(place);
+  const bool isSet = place != entries.end();
+  const bool isAsWanted = removes ? !isSet : isSet && *place == change;
+  if (isAsWanted) return true;
+  if (isSet) place = entries.erase(place);
   if (!removes) entries.insert(place, kept.data());
   if (listOf(entries).size() > std::max(length, longestList)) return false;
   entries.push_back(nullptr);

@@ -50,7 +50,7 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
                                   .endTraceLevel = QRVTRC_NONE,
                                   .failedStartTrace = "Cannot create store procedure manager"};
   qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
-    // The trace of a call begins with its frame.
+    // Not before: the frame of the call starts the trace.
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Entering qrv_spgetMiningData");
     const bool isNull = nulls[0] < 0 || !tableName;
     if (isNull) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Null value found at parameter 0");
@@ -74,7 +74,8 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
     const auto length = static_cast<uint32_t>(text.size());
     std::memcpy(description, &length, sizeof length);
     std::memcpy(description + sizeof length, text.c_str(), text.size() + 1);
-    nulls[1] = result = 0;
+    nulls[1] = 0;
+    result = 0;
   });
   if (result == 0) QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Leaving qrv_spgetMiningData");
   return result;
