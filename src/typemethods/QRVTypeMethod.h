@@ -50,6 +50,7 @@ struct QRVMethodRules {
   QRVMethodTrace trace = {};
 };
 
+// A text as an argument of a template.
 template <size_t size>
 struct QRVTextArgument {
   char text[size];
@@ -132,7 +133,7 @@ public:
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivMethod << text << rc << ", num=" << count);
   }
 
-  // The result, with its line for the trace. Without this it is NULL.
+  // The result, with its line for the trace. Without this it is NULL. Only a text is told its room.
   void give(const QRVDMXml &value, const char *traceText, uint32_t = 0) const;
   void give(const QRVString &text, const char *traceText, uint32_t room) const;
   template <class Number>
