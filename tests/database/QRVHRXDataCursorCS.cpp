@@ -148,6 +148,15 @@ TEST_F(DataCursorTest, CountsNoMoreRecordsThanItMayDeliver) {
                 {"setInputSize() begin.", "setInputSize() end.", "open2() end.", "rewind2() end."});
 }
 
+TEST_F(DataCursorTest, CountsTheRecordsThatItSkipped) {
+  fill("T", 4);
+  const auto cursor = cursorOver("T");
+  ASSERT_EQ(cursor->open(), 0);
+  ASSERT_TRUE(cursor->skipRecord(2));
+  EXPECT_EQ(records(*cursor).size(), 2u);
+  EXPECT_EQ(cursor->getInputSize(), 4);
+}
+
 TEST_F(DataCursorTest, RefusesWhatItCannotRead) {
   database.run("CREATE TABLE T (A INTEGER, B BLOB(9))");
   database.run("CREATE TABLE U (B BLOB(9))");

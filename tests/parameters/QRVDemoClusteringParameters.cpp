@@ -391,6 +391,18 @@ TEST_F(ClusteringParametersTest, AFaultEndsReadingWithItsMessage) {
   }
 }
 
+TEST_F(ClusteringParametersTest, ARangeIncludesItsLimits) {
+  const Change cases[] = {
+      {"Data=\"50\"", "Data=\"0\""},
+      {"Data=\"50\"", "Data=\"100\""},
+      {"Clusters=\"9\"", "Clusters=\"0\""},
+      {"Threshold=\"0.7\"", "Threshold=\"0\""},
+      {"Threshold=\"0.7\"", "Threshold=\"1\""},
+  };
+  for (const auto &[part, replacement] : cases)
+    EXPECT_THAT(messagesOf(replaced(cvTask, part, replacement), 0), testing::IsEmpty()) << replacement;
+}
+
 TEST_F(ClusteringParametersTest, WhatDoesNotFitIsMendedWithAWarning) {
   const struct {
     Change change;

@@ -147,6 +147,9 @@ TEST_F(AssocBuildTest, TakesTheTaxonomyAndTheNamesOfTheItemField) {
   // Bread, milk and dairy, and bread with each of the two; both pairs give two rules.
   const Texts lines = traced([&] { EXPECT_EQ(build("", "minSupport='55' minConfidence='60'"), "5 4"); });
   EXPECT_THAT(lines, testing::IsSupersetOf({"Taxonomy present", "Name mapping present"}));
+  EXPECT_THAT(result().getMappedItems(), testing::Contains("Milk"));
+  build("-itemid", "minSupport='55'");
+  EXPECT_THAT(result().getMappedItems(), testing::Contains("0@milk Milk"));
 }
 
 // With a taxonomy the items are numbered in a pass of their own, and without memory the next reads the table

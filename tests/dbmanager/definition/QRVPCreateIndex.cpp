@@ -43,6 +43,12 @@ TEST_F(PCreateIndexTest, CopiesAnIndexWithTheOptionsThatTheServerHas) {
     EXPECT_EQ(copyIndexes(false), 0);
     EXPECT_THAT(statements(), ElementsAre(index + rest, R"(ALTER TABLE "MINE"."OUT1" )" + key));
   }
+
+  manager->doRollback();
+  run({"UPDATE SYSCAT.INDEXES SET REVERSE_SCANS = 'N'"});
+  use(version6);
+  EXPECT_EQ(copyIndexes(false), 0);
+  EXPECT_THAT(statements().front(), EndsWith(" MINPCTUSED 5 DISALLOW REVERSE SCANS "));
 }
 
 TEST_F(PCreateIndexTest, CopiesAllIndexesOrNone) {

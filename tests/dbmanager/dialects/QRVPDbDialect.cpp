@@ -15,6 +15,7 @@ TEST(PDbDialect, FitsTheServer) {
       {"HRX/TEST", "02.01.0000", "QRVPDbSMDVersion2"},
       {"HRX/TEST", "05.02.0000", "QRVPDbXNRVersion52"},
       {"HRX/TEST", "05.00.0000", "QRVPDbXNRVersion5"},
+      {"HRX/TEST", "05.03.0000", "QRVPDbXNRVersion5"},
       {"HRX/TEST", "07.01.0000", "QRVPDbXNRVersion6"},
       {"HRX/8800 ZKW ", "02.01.0000", "QRVPDbSMDVersion2"},
       {"", "", "QRVPDbXNRVersion6"},

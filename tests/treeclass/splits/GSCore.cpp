@@ -195,6 +195,16 @@ TEST_F(Splits, TryAllSubsetsOfManyCategoriesWhenAsked) {
   EXPECT_EQ(shape(), "n15");
 }
 
+// The set that the greedy search has put together gets better when some categories are taken back.
+TEST_F(Splits, TakeBackCategoriesFromAGreedySet) {
+  columns({"G", "C"});
+  const std::string categories = "abcdefghijklmnoholhchicl", classes = "321212020133003023211131";
+  for (size_t i = 0; i < categories.size(); ++i)
+    data->append({std::string(1, categories[i]), std::string(1, classes[i])});
+  ASSERT_EQ(grow("-growthDepth 2"), 0);
+  EXPECT_THAT(shape(), testing::HasSubstr(" G=a=c=e=j=k=l("));
+}
+
 // A search that tried each name in each pass would take minutes.
 TEST_F(Splits, DivideAColumnOfNamesAtOnce) {
   columns({"NAME", "C"});
