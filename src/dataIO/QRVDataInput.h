@@ -15,6 +15,7 @@
 
 #include "QRVCategoricalField.h"
 #include "QRVNumericField.h"
+#include "QRVSeverity.h"
 
 // How a source is going to be read. Only flat files make a difference.
 enum QRV_CursorType : int {
@@ -78,7 +79,7 @@ public:
   // The same with a status: -2 when the input fails.
   template <class Take>
   short forEachRecord(Take take) {
-    return readAll(take) == Pass::COMPLETE ? 0 : -2;
+    return readAll(take) == Pass::COMPLETE ? 0 : QRV_ERROR;
   }
 
   // ---- Fields ---------------------------------------------------------------------------------------------

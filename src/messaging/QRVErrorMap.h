@@ -2,12 +2,8 @@
 // for the caller of the routine, its external code (the SQLSTATE of the SQL routines).
 #pragma once
 
-#include "QRVComponent.h"
+#include "QRVSeverity.h"
 #include "QRVString.h"
-
-// How bad a message is. The same value travels as the status code of operations: callers stop at a negative
-// one.
-enum QRVSeverity : short { QRV_INFORMATION = 0, QRV_WARNING = 1, QRV_ERROR = -2, QRV_SEVERE = -3 };
 
 // The kind of interface that called; it chooses the external codes.
 enum QRVCallType : int {

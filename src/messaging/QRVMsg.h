@@ -16,6 +16,7 @@
 #include <optional>
 
 #include "QRVCallId.h"
+#include "QRVComponent.h"
 #include "QRVErrorMap.h"
 #include "QRVInserts.h"
 #include "QRVMemory.h"

@@ -2,7 +2,7 @@
 // or a file. It is unpacked when somebody wants to read it, and not before.
 //
 //   std::unique_ptr<QRVHeadedModel> model = QRVHeadedModel::fromResult(result);
-//   if (!model || model->copyHeadedModelIntoDb(database, row) < 0) return -2;
+//   if (!model || model->copyHeadedModelIntoDb(database, row) < 0) return QRV_ERROR;
 //
 // The row can also be given as the element of a task, in which the id "a&amp;b" means "a&b".
 //

@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "QRVMutex.h"
+#include "QRVSeverity.h"
 #include "QRVUFile.h"
 #include "QRVUTF8.h"
 
@@ -224,7 +225,7 @@ short QRVTrace::setTracefileName(const std::string &path) {
   const std::string previous = ivPath.value;
   if (path == previous) return 0;
   if (ivPath.fixed) {
-    if (!ivFile.isOpen()) return -2;
+    if (!ivFile.isOpen()) return QRV_ERROR;
     return warn("Attempted to change name of tracefile to " + path + ", environment variable overrides");
   }
   note("Attempting to change name of tracefile to " + path);
@@ -314,5 +315,5 @@ void QRVTrace::note(const std::string &text) {
 
 short QRVTrace::warn(const std::string &text) {
   if (ivLevel.value > QRVTRC_NONE && startTracing()) ivFile.writeLine("WARNING: " + text);
-  return -2;
+  return QRV_ERROR;
 }

@@ -91,7 +91,7 @@ std::optional<QRVString> QRVXMLWord::getWord() const {
 }
 
 short QRVXMLWord::set(long number) {
-  if (number < 0 || number > std::ranges::count(std::string_view(ivWords), ' ')) return -2;
+  if (number < 0 || number > std::ranges::count(std::string_view(ivWords), ' ')) return QRV_ERROR;
   ivNumber = number;
   return 0;
 }

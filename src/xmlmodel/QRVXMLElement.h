@@ -31,6 +31,7 @@
 #include <utility>
 #include <vector>
 
+#include "QRVSeverity.h"
 #include "QRVString.h"
 #include "export.h"
 
@@ -286,12 +287,12 @@ public:
   Element &add(Element child) { return add() = std::move(child); }
   // Both answer -2 when there is no such element.
   short set(size_t index, Element child) {
-    if (index >= this->count()) return -2;
+    if (index >= this->count()) return QRV_ERROR;
     this->ivChildren[index] = std::move(child);
     return 0;
   }
   short remove(size_t index) {
-    if (index >= this->count()) return -2;
+    if (index >= this->count()) return QRV_ERROR;
     this->ivChildren.erase(this->ivChildren.begin() + index);
     return 0;
   }

@@ -125,7 +125,7 @@ short QRVXMLElement::parseString(const QRVString &text) {
     reader.read(text.view(), std::u16string(encoding.view().begin(), encoding.view().end()));
     return 0;
   } catch (const QRVXMLStartError &) {
-    return -2;
+    return QRV_ERROR;
   } catch (const xercesc::SAXException &) {
   } catch (const xercesc::XMLException &) {
   }
@@ -134,10 +134,10 @@ short QRVXMLElement::parseString(const QRVString &text) {
 
 short QRVXMLElement::parseFile(const QRVString &fileName) {
   std::ifstream file(fileName.c_str(), std::ios::binary);
-  if (!file) return -2;
+  if (!file) return QRV_ERROR;
   try {
     return parseString(QRVUFile::getnewUntilEOF(file));
   } catch (const std::ios::failure &) {  // a folder opens like a file
-    return -2;
+    return QRV_ERROR;
   }
 }

@@ -120,5 +120,5 @@ QRVString QRVXMLElement::convertFromESCAPE(const QRVString &text) {
 short QRVXMLElement::escapeAttrValues(QRVString &document) {
   bool paired = true;
   document = changed(document, [&](auto characters) { return withEntitiesInValues(characters, paired); });
-  return paired ? 0 : -2;
+  return paired ? 0 : QRV_ERROR;
 }

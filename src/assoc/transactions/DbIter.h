@@ -7,7 +7,7 @@
 
 #include "Db.h"
 #include "FlatTax.h"
-#include "QRVErrorMap.h"
+#include "QRVSeverity.h"
 
 namespace assoc {
 

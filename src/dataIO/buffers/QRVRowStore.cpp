@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "QRVSeverity.h"
 #include "QRVUError.h"
 
 void QRVRowStore::Unmap::operator()(std::byte *page) const {
@@ -30,7 +31,7 @@ bool QRVRowStore::createFile() {
   if (ivFile)
     std::setvbuf(ivFile.stream(), nullptr, _IONBF, 0);  // so that a full disk shows at the write
   else
-    QRVUError::error(-2, 2191, {ivFile.path(), QRVString::fromInt(errno), std::strerror(errno)});
+    QRVUError::error(QRV_ERROR, 2191, {ivFile.path(), QRVString::fromInt(errno), std::strerror(errno)});
   return static_cast<bool>(ivFile);
 }
 
@@ -60,6 +61,6 @@ bool QRVRowStore::readPage() {
 bool QRVRowStore::seekPage() {
   ivFailure = SEEKING;
   if (QRVUFile::fseekFixRec(ivFile.stream(), ivRowSize, ivFirstRow, SEEK_SET) == 0) return true;
-  QRVUError::error(-2, 2195, {QRVString::fromInt(errno), std::strerror(errno)});
+  QRVUError::error(QRV_ERROR, 2195, {QRVString::fromInt(errno), std::strerror(errno)});
   return false;
 }

@@ -4,6 +4,7 @@
 
 #include "QRVCategoricalField.h"
 #include "QRVRegistry.h"
+#include "QRVSeverity.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ void QRVPredicate::predicateDeclarations() {
 QRVPredicate::QRVPredicate(short &rc, const QRVString &name, Function function, QRVSignature signature,
                            long nbArguments)
     : ivName(name), ivFunction(function), ivSignature(std::move(signature)), ivNbArguments(nbArguments) {
-  rc = !name.isEmpty() && !ivSignature.empty() && QRVRegistry<QRVPredicate>::add(name, *this) ? 0 : -2;
+  rc = !name.isEmpty() && !ivSignature.empty() && QRVRegistry<QRVPredicate>::add(name, *this) ? 0 : QRV_ERROR;
 }
 
 QRVPredicate::~QRVPredicate() {

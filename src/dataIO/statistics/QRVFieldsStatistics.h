@@ -7,6 +7,7 @@
 
 #include "QRVCategoricalField.h"
 #include "QRVNumericField.h"
+#include "QRVSeverity.h"
 
 class QRV_EXPORT QRVFieldsStatistics {
 public:
@@ -48,9 +49,9 @@ public:
   static std::unique_ptr<QRVFieldsStatistics> allgatherMergeStatsNew(QRVFieldsStatistics *, int, int, int) {
     return nullptr;
   }
-  short gatherMergeStatsFromSlaves(int, int, int) { return -2; }
-  short sendStatsToMaster(int) { return -2; }
-  short broadcastMergedStats(int) { return -2; }
+  short gatherMergeStatsFromSlaves(int, int, int) { return QRV_ERROR; }
+  short sendStatsToMaster(int) { return QRV_ERROR; }
+  short broadcastMergedStats(int) { return QRV_ERROR; }
   static short exceptionMessageMPI(int first, int second);  // raises the failure with these two numbers
 
 private:

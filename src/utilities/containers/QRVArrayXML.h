@@ -9,6 +9,7 @@
 #include <type_traits>
 
 #include "QRVArray.h"
+#include "QRVSeverity.h"
 #include "QRVString.h"
 #include "QRVUXMLostream.h"
 
@@ -41,7 +42,7 @@ void qrvWriteArrayXML(QRVUXMLostream &out, long n, ValueAt valueAt) {
 // Writes at least n values: those beyond the end of the list are its init value. -2 when there is no list.
 template <class T>
 int qrvWriteArrayXML(QRVUXMLostream &out, const QRVArray<T> *values, long n = -1) {
-  if (!values) return -2;
+  if (!values) return QRV_ERROR;
   qrvWriteArrayXML(out, std::max(n, values->numberOfElements()), [values](long i) { return (*values)[i]; });
   return 0;
 }

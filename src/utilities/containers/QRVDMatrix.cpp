@@ -3,6 +3,8 @@
 #include <cmath>
 #include <utility>
 
+#include "QRVSeverity.h"
+
 template <class T>
 QRVMATTYPE QRVDMatrix<T>::getState() const {
   if (!ivDense.empty()) return ivSymmetric ? QRVMAT_SYMM_DENSE : QRVMAT_DENSE;
@@ -114,7 +116,7 @@ QRVArray<long> QRVDMatrix<T>::getIndicesOfNonDefault(long row, T value) const {
 
 template <class T>
 short QRVDMatrix<T>::enlarge(long rows, long columns) {
-  if (rows < ivRows || columns < ivColumns || (ivSymmetric && rows != columns)) return -2;
+  if (rows < ivRows || columns < ivColumns || (ivSymmetric && rows != columns)) return QRV_ERROR;
   const long oldRows = std::exchange(ivRows, rows);
   const long oldColumns = std::exchange(ivColumns, columns);
 
@@ -136,7 +138,8 @@ short QRVDMatrix<T>::enlarge(long rows, long columns) {
 template <class T>
 short QRVDMatrix<T>::setShape(long rows, long columns, bool symmetric) {
   if (rows == ivRows && columns == ivColumns && symmetric == ivSymmetric) return 0;
-  if (getState() != QRVMAT_DEFAULT || rows < 0 || columns < 0 || (symmetric && rows != columns)) return -2;
+  if (getState() != QRVMAT_DEFAULT || rows < 0 || columns < 0 || (symmetric && rows != columns))
+    return QRV_ERROR;
   ivRows = rows;
   ivColumns = columns;
   ivSymmetric = symmetric;

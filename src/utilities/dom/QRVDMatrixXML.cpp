@@ -50,7 +50,7 @@ short readShape(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM
   long columns = matrix.getNbColumns();
   document.getAttributeValue(node, "nbRows", rows);
   document.getAttributeValue(node, "nbCols", columns);
-  if (std::max(rows, columns) > cvMaxOrder) return -2;
+  if (std::max(rows, columns) > cvMaxOrder) return QRV_ERROR;
   return matrix.setShape(rows, columns, symmetric);
 }
 
@@ -64,18 +64,18 @@ void readDefaults(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const D
 template <class T>
 short readDiagonal(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_NodeList &arrays) {
   std::unique_ptr<QRVArray<T>> values;
-  if (arrays.size() != 1 || document.getContentArray(arrays[0], values, 0) < 0) return -2;
+  if (arrays.size() != 1 || document.getContentArray(arrays[0], values, 0) < 0) return QRV_ERROR;
   matrix.setDiagonal(*values);
   return 0;
 }
 
 template <class T>
 short readRows(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_NodeList &arrays) {
-  if (std::ssize(arrays) != matrix.getNbRows()) return -2;
+  if (std::ssize(arrays) != matrix.getNbRows()) return QRV_ERROR;
   for (long row = 0; row < matrix.getNbRows(); ++row) {
     std::unique_ptr<QRVArray<T>> values;
-    if (document.getContentArray(arrays[row], values, 0) < 0) return -2;
-    if (values->numberOfElements() > matrix.getNbColumns()) return -2;
+    if (document.getContentArray(arrays[row], values, 0) < 0) return QRV_ERROR;
+    if (values->numberOfElements() > matrix.getNbColumns()) return QRV_ERROR;
     for (long column = 0; column < values->numberOfElements(); ++column) {
       matrix.setElement(row, column, (*values)[column]);
     }
@@ -90,8 +90,8 @@ short readCell(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_
   T value;
   document.getAttributeValue(node, "row", row);
   document.getAttributeValue(node, "col", column);
-  if (row < 0 || row >= matrix.getNbRows() || column < 0 || column >= matrix.getNbColumns()) return -2;
-  if (document.getContent(node, value) < 0) return -2;
+  if (row < 0 || row >= matrix.getNbRows() || column < 0 || column >= matrix.getNbColumns()) return QRV_ERROR;
+  if (document.getContent(node, value) < 0) return QRV_ERROR;
   matrix.setElement(row, column, value);
   return 0;
 }
@@ -125,17 +125,17 @@ void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out) {
 template <class T>
 short loadXML(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node) {
   DOM_NodeList arrays, cells;
-  if (document.getElementsByTagName(node, "Array", arrays) < 0) return -2;
+  if (document.getElementsByTagName(node, "Array", arrays) < 0) return QRV_ERROR;
   QRVString kind;
   document.getAttributeValue(node, "kind", kind);
-  if (readShape(matrix, document, node, kind == "symmetric") < 0) return -2;
+  if (readShape(matrix, document, node, kind == "symmetric") < 0) return QRV_ERROR;
   readDefaults(matrix, document, node);
 
   if (kind == "diagonal") return readDiagonal(matrix, document, arrays);
   if (!arrays.empty()) return readRows(matrix, document, arrays);
   document.getElementsByTagName(node, "MatCell", cells);
   for (const DOM_Node &cell : cells) {
-    if (readCell(matrix, document, cell) < 0) return -2;
+    if (readCell(matrix, document, cell) < 0) return QRV_ERROR;
   }
   return 0;
 }

@@ -89,29 +89,29 @@ QRVString QRVDOMDocument::handleQuoteInString(const QRVString &text) const {
 template <class T>
 short QRVDOMDocument::getAttributeValue(const DOM_Node &node, const QRVString &name, T &value) const {
   const DOM_Attribute *attribute = node.getAttributeNode(QRVStringToDOMString(name));
-  if (!attribute) return -2;
+  if (!attribute) return QRV_ERROR;
   constexpr bool isText = std::is_same_v<T, QRVString>;
-  if (attribute->value.empty() && !isText) return -2;
+  if (attribute->value.empty() && !isText) return QRV_ERROR;
   T read;
   const bool ok = convert(*this, attribute->value, read);
   if (ok || std::is_floating_point_v<T>) value = std::move(read);
-  return ok ? 0 : -2;
+  return ok ? 0 : QRV_ERROR;
 }
 
 template <class T>
 short QRVDOMDocument::getContent(const DOM_Node &node, T &value) const {
   const DOM_Node child = node.isElement() ? node.getFirstChild() : DOM_Node();
-  return child && convert(*this, child.getNodeValue(), value) ? 0 : -2;
+  return child && convert(*this, child.getNodeValue(), value) ? 0 : QRV_ERROR;
 }
 
 template <class T>
 short QRVDOMDocument::getContentArray(const DOM_Node &node, std::unique_ptr<QRVArray<T>> &array,
                                       std::type_identity_t<T> initValue) const {
-  if (!node.isElement()) return -2;
+  if (!node.isElement()) return QRV_ERROR;
   long expected = -1;  // any number of items
   getAttributeValue(node, "n", expected);
   const std::u16string_view content = qrvStrip(node.getFirstChild().getNodeValue());
-  if (expected != 0 && content.empty()) return -2;
+  if (expected != 0 && content.empty()) return QRV_ERROR;
 
   const long possible = content.size() / 2 + 1;  // whatever "n" claims
   array = std::make_unique<QRVArray<T>>(std::move(initValue), std::min(expected, possible));
@@ -120,7 +120,7 @@ short QRVDOMDocument::getContentArray(const DOM_Node &node, std::unique_ptr<QRVA
   if (ok && (expected == -1 || expected == array->numberOfElements())) return 0;
   const bool quoteIsOpen = !ok && std::is_same_v<T, QRVString>;  // nothing else is wrong with a text
   if (!quoteIsOpen) array.reset();
-  return -2;
+  return QRV_ERROR;
 }
 
 #define QRV_READERS(T)                                                                              \

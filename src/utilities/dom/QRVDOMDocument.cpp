@@ -10,7 +10,7 @@ template <class Test>
 short findElement(DOM_Node node, DOM_Node &found, Test willDo) {
   while (node && !(node.isElement() && willDo(node))) node = node.getNextSibling();
   found = std::move(node);
-  return found ? 0 : -2;
+  return found ? 0 : QRV_ERROR;
 }
 
 bool any(const DOM_Node &) {
@@ -79,7 +79,7 @@ short QRVDOMDocument::getNextElementSiblingWithName(const DOM_Node &node, const 
 
 short QRVDOMDocument::getParentElement(const DOM_Node &node, DOM_Node &parent) const {
   parent = isBelowElement(node) ? node.getParentNode() : DOM_Node();
-  return parent ? 1 : -2;
+  return parent ? 1 : QRV_ERROR;
 }
 
 DOM_Element QRVDOMDocument::getUniqueElementByTagName(const QRVString &name) const {
@@ -90,7 +90,7 @@ DOM_Element QRVDOMDocument::getUniqueElementByTagName(const QRVString &name) con
 
 short QRVDOMDocument::getElementsByTagName(const DOM_Node &node, const QRVString &name,
                                            DOM_NodeList &elements) const {
-  if (!node.isElement()) return -2;
+  if (!node.isElement()) return QRV_ERROR;
   elements = node.getElementsByTagName(QRVStringToDOMString(name));
   return 0;
 }
@@ -100,7 +100,7 @@ short QRVDOMDocument::getElementsByTagName(const DOM_Node &node, const QRVString
 short QRVDOMDocument::getAttributeNames(const DOM_Node &node,
                                         std::unique_ptr<QRVArray<QRVString>> &values) const {
   values.reset();
-  if (!node.isElement()) return -2;
+  if (!node.isElement()) return QRV_ERROR;
   values = std::make_unique<QRVArray<QRVString>>(QRVString(), node.getAttributes().size());
   for (const DOM_Attribute &attribute : node.getAttributes()) {
     values->addAsLast(DOMStringToQRVString(attribute.value));
@@ -109,34 +109,35 @@ short QRVDOMDocument::getAttributeNames(const DOM_Node &node,
 }
 
 short QRVDOMDocument::setAttribute(const DOM_Node &node, const QRVString &name, const QRVString &value) {
-  if (!node.isElement()) return -2;
+  if (!node.isElement()) return QRV_ERROR;
   return report(ivDocument.setAttribute(node, QRVStringToDOMString(name), QRVStringToDOMString(value)));
 }
 
 short QRVDOMDocument::setAttribute(const DOM_Node &node, const QRVString &name, double value) {
   int ok;
   const QRVString text = QRVString::fromRealC(value, ok);
-  return ok ? setAttribute(node, name, text) : -2;
+  if (!ok) return QRV_ERROR;
+  return setAttribute(node, name, text);
 }
 
 short QRVDOMDocument::removeAttribute(const DOM_Node &node, const QRVString &name) {
-  if (!node.isElement()) return -2;
+  if (!node.isElement()) return QRV_ERROR;
   return report(ivDocument.removeAttribute(node, QRVStringToDOMString(name)));
 }
 
 short QRVDOMDocument::appendNewElement(const DOM_Node &parent, const QRVString &name, DOM_Node &element) {
-  if (!parent.isElement() && parent.getNodeType() != DOM_DOCUMENT) return -2;
+  if (!parent.isElement() && parent.getNodeType() != DOM_DOCUMENT) return QRV_ERROR;
   return report(ivDocument.insertElement(parent, DOM_Node(), QRVStringToDOMString(name), element));
 }
 
 short QRVDOMDocument::insertNewElementBefore(const DOM_Node &sibling, const QRVString &name,
                                              DOM_Node &element) {
-  if (!isBelowElement(sibling)) return -2;
+  if (!isBelowElement(sibling)) return QRV_ERROR;
   return report(
       ivDocument.insertElement(sibling.getParentNode(), sibling, QRVStringToDOMString(name), element));
 }
 
 short QRVDOMDocument::removeElement(const DOM_Node &node) {
-  if (!isBelowElement(node)) return -2;
+  if (!isBelowElement(node)) return QRV_ERROR;
   return report(ivDocument.removeNode(node));
 }

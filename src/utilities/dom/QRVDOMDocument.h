@@ -2,7 +2,7 @@
 // and tree models. It finds elements and gives attributes and contents as texts, numbers and lists.
 //
 //   QRVDOMDocument document;
-//   if (QRVDOMDocument::parseDocument({bytes}, context, document) < 0) return -2;  // which has been reported
+//   if (QRVDOMDocument::parseDocument({bytes}, context, document) < 0) return QRV_ERROR;  // reported
 //   DOM_Node field;
 //   for (short rc = document.getFirstElementChild(table, field); rc >= 0;
 //        rc = document.getNextElementSibling(field, field)) {

@@ -4,6 +4,7 @@
 #include "DOM_Store.h"
 #include "DOM_SubsetWriter.h"
 #include "QRVDOMDocument.h"
+#include "QRVSeverity.h"
 
 namespace {
 
@@ -111,12 +112,12 @@ short QRVDOMDocument::newDocument(const QRVString &rootName, const QRVLangContex
 
 short QRVDOMDocument::writeIntoString(QRVString &text, UConverter &converter) const {
   text = QRVString();
-  if (!ivDocument) return -2;
+  if (!ivDocument) return QRV_ERROR;
   UErrorCode error = U_ZERO_ERROR;
   const QRVConverter escaping = QRVString::copyConverter(converter);
   ucnv_setFromUCallBack(escaping.get(), UCNV_FROM_U_CALLBACK_ESCAPE, UCNV_ESCAPE_XML_DEC, nullptr, nullptr,
                         &error);
-  if (U_FAILURE(error)) return -2;
+  if (U_FAILURE(error)) return QRV_ERROR;
   const DOMString encoding = QRVString::getConverterName(converter).asUTF16();
   text = QRVString(QRVUTF16ptr{asXML(encoding)}, *escaping);
   return 0;

@@ -9,7 +9,7 @@
 
 class QRV_EXPORT QRVUError {
 public:
-  // Replaces the whole record, and returns the severity: return QRVUError::error(-2, number, {path});
+  // Replaces the whole record, and returns the severity: return QRVUError::error(QRV_ERROR, number, {path});
   static short error(short severity, int number, std::vector<QRVString> inserts = {});
 
   static int number();  // 0 until the thread's first failure

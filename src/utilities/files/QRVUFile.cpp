@@ -10,6 +10,7 @@
 #include <iterator>
 #include <limits>
 
+#include "QRVSeverity.h"
 #include "QRVUError.h"
 
 // ---- Files of fixed-size records --------------------------------------------------------------------------
@@ -26,11 +27,11 @@ constexpr Messages openMessages = {2191, 2192}, closeMessages = {2193, 2194}, wr
 short systemFailure(int number, std::vector<QRVString> inserts = {}) {
   inserts.push_back(QRVString::fromInt(errno));
   inserts.push_back(std::strerror(errno));
-  return QRVUError::error(-2, number, std::move(inserts));
+  return QRVUError::error(QRV_ERROR, number, std::move(inserts));
 }
 
 short failure(Messages messages, std::vector<QRVString> inserts = {}) {
-  if (errno == 0) return QRVUError::error(-2, messages.withoutReason);
+  if (errno == 0) return QRVUError::error(QRV_ERROR, messages.withoutReason);
   return systemFailure(messages.withReason, std::move(inserts));
 }
 
@@ -44,7 +45,7 @@ QRVString kilobytes(std::size_t recordSize, std::size_t count) {
 void transferFailure(Messages messages, std::size_t recordSize, std::size_t done, std::size_t count) {
   std::vector<QRVString> inserts = {kilobytes(recordSize, done), kilobytes(recordSize, count)};
   if (errno != 0) inserts.push_back(std::strerror(errno));
-  QRVUError::error(-2, errno != 0 ? messages.withReason : messages.withoutReason, std::move(inserts));
+  QRVUError::error(QRV_ERROR, errno != 0 ? messages.withReason : messages.withoutReason, std::move(inserts));
 }
 
 }  // namespace
@@ -132,7 +133,7 @@ short QRVUFile::fseekLine(FILE *file, long line) {
   if (line < 0) return 1;
   for (int character; line > 0 && (character = getc_unlocked(file)) != EOF;) line -= character == '\n';
   std::fseek(file, 0, SEEK_CUR);  // so that writing may follow
-  return line == 0 ? 0 : -2;
+  return line == 0 ? 0 : QRV_ERROR;
 }
 
 short QRVUFile::seekgLine(std::istream &in, long line) {
@@ -140,7 +141,7 @@ short QRVUFile::seekgLine(std::istream &in, long line) {
   in.seekg(0);
   if (line < 0) return 1;
   for (; line > 0 && in.good(); --line) in.ignore(std::numeric_limits<std::streamsize>::max(), '\n');
-  return in.good() ? 0 : -2;
+  return in.good() ? 0 : QRV_ERROR;
 }
 
 short QRVUFile::seekpLine(std::iostream &file, long line) {

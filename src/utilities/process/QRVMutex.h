@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "QRVSeverity.h"
 #include "export.h"
 
 class QRV_EXPORT QRVMutex {
@@ -16,8 +17,8 @@ public:
   QRVMutex &operator=(const QRVMutex &) = delete;
 
   // 0, or -2 when the system refuses.
-  static short lockResource() { return pthread_mutex_lock(&ivGlobalMutex) == 0 ? 0 : -2; }
-  static short unlockResource() { return pthread_mutex_unlock(&ivGlobalMutex) == 0 ? 0 : -2; }
+  static short lockResource() { return pthread_mutex_lock(&ivGlobalMutex) == 0 ? 0 : QRV_ERROR; }
+  static short unlockResource() { return pthread_mutex_unlock(&ivGlobalMutex) == 0 ? 0 : QRV_ERROR; }
 
   static uint64_t getCurrentThreadID() { return pthread_self(); }
 

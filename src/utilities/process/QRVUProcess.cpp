@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "QRVSeverity.h"
+
 namespace {
 
 constexpr int endSignals[] = {SIGILL,  SIGHUP, SIGQUIT, SIGTRAP, SIGABRT, SIGFPE,
@@ -79,7 +81,7 @@ int QRVUProcess::atNormalExit(EndCallback callback) {
 short QRVUProcess::atSignal(int signal, SignalCallback signalCallback, EndCallback endCallback) {
   const std::lock_guard lock(registering);
   Hooks &hooks = hooksOf[signal];
-  if (hooks.count == stackMax) return -2;
+  if (hooks.count == stackMax) return QRV_ERROR;
   if (hooks.count == 0) installHandler(signal);
   hooks.registrations[hooks.count] = {signalCallback, endCallback};
   ++hooks.count;

@@ -8,6 +8,7 @@
 
 #include "QRVPerThread.h"
 #include "QRVPlainText.h"
+#include "QRVSeverity.h"
 #include "QRVString.h"
 
 namespace {
@@ -90,7 +91,7 @@ DefaultConverter &defaultConverter() {
 }
 
 short replaceDefaultConverter(QRVConverter converter) {
-  if (!converter) return -2;
+  if (!converter) return QRV_ERROR;
   QRVString::setDefaultConverter(std::move(converter));
   return 0;
 }
@@ -295,7 +296,7 @@ short QRVString::setDefaultConverter(const QRVString &name) {
 
 QRVConverter QRVString::temporarilyReplaceDefaultConverter(short &rc, int ccsid) {
   QRVConverter converter = createConverter(ccsid);
-  rc = converter ? 0 : -2;
+  rc = converter ? 0 : QRV_ERROR;
   if (!converter) return nullptr;
   return std::exchange(defaultConverter(), DefaultConverter(std::move(converter))).converter;
 }
@@ -316,7 +317,7 @@ void QRVString::setDefaultLocale(const QRVLocale &locale) {
 
 short QRVString::setDefaultLocale(const QRVString &language, const QRVString &country) {
   const std::optional<QRVLocale> locale = createLocale(language, country);
-  if (!locale) return -2;
+  if (!locale) return QRV_ERROR;
   setDefaultLocale(*locale);
   return 0;
 }
