@@ -136,7 +136,8 @@ short QRVMsg::iinit(const QRVCallSetup &setup) {
     auto table = std::make_unique<QRVReportTable>(QRVReportTable::errorTable, *ivConnection);
     tableFailure = table->check(ivErrorTableName);
     if (!tableFailure.number) {
-      ivErrorTable = std::move(table);  // it is told why its old rows stay
+      // In use before its old rows are removed: when the server refuses that, its reason is written into it.
+      ivErrorTable = std::move(table);
       tableFailure = ivErrorTable->deleteOldRecords(ivCallId);
     }
     if (tableFailure.number) ivErrorTable.reset();
@@ -185,11 +186,11 @@ void QRVMsg::log(const QRVMessage &message, const std::string &textAsUTF8, QRV_C
 
 void QRVMsg::writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts) {
   if (!ivErrorTable || ivIsWritingErrorRow) return;
-  struct Guard {  // opened on every way out
-    explicit Guard(bool &flag) : ivFlag(flag) { ivFlag = true; }
-    ~Guard() { ivFlag = false; }
+  struct Flag {  // set as long as the row is written, also when that ends in an exception
+    explicit Flag(bool &flag) : ivFlag(flag) { ivFlag = true; }
+    ~Flag() { ivFlag = false; }
     bool &ivFlag;
-  } guard(ivIsWritingErrorRow);
+  } isWriting(ivIsWritingErrorRow);
 
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
            "[Start] Writing record to error table (excId = " << message.number << ")");

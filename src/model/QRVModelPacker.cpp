@@ -34,7 +34,8 @@ bool opensTag(char16_t unit) {
 
 }  // namespace
 
-// The gzip member has no time stamp, and the mark of a system that stored models have always had.
+// The header of the gzip member is the same in every stored model: no time stamp, and 11 for the operating
+// system, whatever that is.
 QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
   ivGzipHeader.os = 11;
   ivStartCode = deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);

@@ -60,9 +60,10 @@ struct QRV_EXPORT QRVDataMining : QRVXMLElementOf<ID_DataMining> {
   List<QRVMiningTask> miningTask{this};
   List<QRVClasTestTask> clasTestTask{this};
 
-  // One kind of content; three and five have always passed too.
+  // A document has one kind of content; one with three or all five kinds is accepted too.
   bool hasValidChoice() const override {
-    return miningData.contains() ^ logicalDataSpec.contains() ^ miningSettings.contains() ^
-           miningTask.contains() ^ clasTestTask.contains();
+    const int nbKinds = miningData.contains() + logicalDataSpec.contains() + miningSettings.contains() +
+                        miningTask.contains() + clasTestTask.contains();
+    return nbKinds % 2 == 1;
   }
 };

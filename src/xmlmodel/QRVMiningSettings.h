@@ -129,8 +129,9 @@ struct QRV_EXPORT QRVMiningSettings : QRVXMLElementOf<ID_MiningSettings> {
   Child<QRVClusSettings> clusSettings{this};
   List<QRVFieldUsageEntry> fieldUsageEntry{this};
 
-  // One mining function; all three have always passed too.
+  // The settings are those of one mining function; all three together are accepted too.
   bool hasValidChoice() const override {
-    return ruleSettings.contains() ^ clasSettings.contains() ^ clusSettings.contains();
+    const int nbFunctions = ruleSettings.contains() + clasSettings.contains() + clusSettings.contains();
+    return nbFunctions == 1 || nbFunctions == 3;
   }
 };

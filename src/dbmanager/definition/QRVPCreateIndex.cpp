@@ -18,7 +18,8 @@ QRVString withOrdering(const QRVPIndexColumnInfo &column) {
 }  // namespace
 
 void QRVPDbManager::createUniqueName(const Names &taken, QRVString &name) {
-  constexpr size_t allowedLength = 18;  // on every server; and a name that is longer shows that it may be
+  // Every server takes names of 18 characters. One that has a longer name takes that length too.
+  constexpr size_t allowedLength = 18;
   const QRVPOperation operation(ClassName, "createUniqueName");
   operation.trace("Input parameters:\n  Initial name   : ", name);
   const QRVString wanted = name;
@@ -66,7 +67,8 @@ short QRVPDbManager::internalCreateIndex(const QRVPTableInfo &table, QRVPIndexIn
 short QRVPDbManager::alterTable(QRVPTableInfo &table, const Names &columns, const QRVString &basedOnSchema,
                                 const QRVString &basedOnName, QRV_OutputOption option, bool commit) {
   const QRVPOperation operation(ClassName, "alterTable");
-  if (option == QRV_APPEND_TO_TABLE) return operation.end(commit ? doCommit() : short{0});  // it has its own
+  // A table that rows are appended to keeps the indexes that it has.
+  if (option == QRV_APPEND_TO_TABLE) return operation.end(commit ? doCommit() : short{0});
   table.schema.stripLeadingBlanks().stripTrailingBlanks();
 
   QRVPUnitOfWork work(*this);

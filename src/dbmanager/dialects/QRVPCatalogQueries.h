@@ -1,5 +1,5 @@
 // The questions to the catalog, in the words of each dialect. A dialect begins with the queries of the one that
-// it is based on. The texts are what the servers have always been sent, down to their odd blanks.
+// it is based on. The texts stand in the trace as they are sent: their odd blanks are not to be tidied.
 #pragma once
 
 #include <optional>

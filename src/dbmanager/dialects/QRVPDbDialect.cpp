@@ -85,7 +85,7 @@ constexpr QRVPDbDialect mirelDovane =
               dialect.supportsFullselectOnInsert = dialect.hasLargeObjectCodes = true;
             });
 
-// The parallel edition. Its names have always had a blank before them in the trace.
+// The parallel edition. In the trace the class names of its releases begin with a blank.
 constexpr QRVPDbDialect parallel =
     basedOn(mirelDovane, "QRVPDbParallelMirelDovane", "Constructing a Parallel Mirel Dovane Database",
             [](QRVPDbDialect &dialect) {
