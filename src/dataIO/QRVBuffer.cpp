@@ -10,7 +10,7 @@
 
 namespace {
 
-void refuse(const QRVString &word, const char *expected, short severity = QRV_ERROR) {
+void raiseUnexpected(const QRVString &word, const char *expected, short severity = QRV_ERROR) {
   QRVMsg::exception(severity, QRV_DATA_ACCESS, 2001, {word, expected});
 }
 
@@ -18,7 +18,7 @@ template <class Number>
 std::optional<Number> asNumber(const QRVString &word, std::optional<Number> read(std::string_view)) {
   const std::optional<Number> number = read(word.view());
   if (number && std::isfinite(*number)) return number;
-  refuse(word, "number");
+  raiseUnexpected(word, "number");
   return std::nullopt;
 }
 
@@ -33,7 +33,7 @@ QRVString QRVBuffer::readToken() {
 bool QRVBuffer::checkToken(const char *keyword, short severity) {
   const QRVString word = readToken();
   if (word == keyword) return true;
-  refuse(word, keyword, severity);
+  raiseUnexpected(word, keyword, severity);
   return false;
 }
 

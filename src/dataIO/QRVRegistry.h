@@ -14,10 +14,10 @@ class QRVRegistry {
 public:
   // A name that is taken either stays with its entry, and the answer is false, or goes to the new one while that
   // lives. Such an entry is found on its own thread only: others may use the same name at the same time.
-  enum IfTaken { REFUSE, HIDE };
-  static bool add(const QRVString &name, Entry &entry, IfTaken ifTaken = REFUSE) {
+  enum IfTaken { KEEP, HIDE };
+  static bool add(const QRVString &name, Entry &entry, IfTaken ifTaken = KEEP) {
     const std::lock_guard lock(cvMutex);
-    if (ifTaken == REFUSE && newest(name)) return false;
+    if (ifTaken == KEEP && newest(name)) return false;
     all().push_back({name, &entry, ifTaken == HIDE ? std::this_thread::get_id() : std::thread::id()});
     return true;
   }

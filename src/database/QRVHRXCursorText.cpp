@@ -49,15 +49,16 @@ QRVHRXDataCursorCS::QRVHRXDataCursorCS(short &rc, QRVBuffer &in, const QRVString
   rc = QRV_ERROR;
   ivOwnDatabase = QRVHRXDatabaseDescrCS::create(in);
   ivDatabase = ivOwnDatabase.get();
-  if (!passes("create", ivDatabase != nullptr)) return;
+  if (!succeeded("create", ivDatabase != nullptr)) return;
   const QRVDatabaseUse connected(*ivDatabase);
-  if (!passes("DbConnect", static_cast<bool>(connected))) return;
+  if (!succeeded("DbConnect", static_cast<bool>(connected))) return;
 
   QRVHRXTableDescr &table = ivTable.emplace(*ivDatabase);
-  if (!passes("readTable", readTable(in)) || !passes("tableExist", table.readCatalog())) return;
+  if (!succeeded("readTable", readTable(in)) || !succeeded("tableExist", table.readCatalog())) return;
   table.initPDbManager();
-  if (!passes("determinePartitioningKey", table.determinePartitioningKey())) return;
-  if (!passes("readColumnDescr", readColumnDescr(in)) || !passes("readWhereClause", readWhereClause(in)))
+  if (!succeeded("determinePartitioningKey", table.determinePartitioningKey())) return;
+  if (!succeeded("readColumnDescr", readColumnDescr(in)) ||
+      !succeeded("readWhereClause", readWhereClause(in)))
     return;
   rc = 0;
   qrvTraceStep("QRVHRXDataCursorCS::End constructor. No error has occurred.");

@@ -21,17 +21,17 @@ QRVHRXDataCursorCS::QRVHRXDataCursorCS(short &rc, const QRVString &name, QRVHRXD
   trace("Begin constructor.");
   rc = QRV_ERROR;
   const QRVDatabaseUse connected(database);
-  if (!passes("DbConnect", static_cast<bool>(connected)) ||
-      !passes("setSchema", ivTable->setName(schema, table)))
+  if (!succeeded("DbConnect", static_cast<bool>(connected)) ||
+      !succeeded("setSchema", ivTable->setName(schema, table)))
     return;
-  if (!passes("addColumn", columns ? ivTable->addColumns(*columns) : ivTable->addAllColumns())) return;
+  if (!succeeded("addColumn", columns ? ivTable->addColumns(*columns) : ivTable->addAllColumns())) return;
   if (!ivTable->checkHasColumns()) return;
   for (const QRVHRXColumnDescr &column : ivTable->columns()) setFieldDescription(column);
   rc = 0;
   trace("End constructor. No error has occurred.");
 }
 
-bool QRVHRXDataCursorCS::passes(const char *step, bool done) {
+bool QRVHRXDataCursorCS::succeeded(const char *step, bool done) {
   if (!done) qrvTraceStep("QRVHRXDataCursorCS::End constructor after ", step, ".");
   return done;
 }
@@ -205,14 +205,14 @@ bool QRVHRXDataCursorCS::setFields(const char *row) {
       continue;
     }
     const std::string_view text = place;
-    if (std::ssize(text) != lengths[i]) return refuseText(*ivCategoricalFields[i]);
+    if (std::ssize(text) != lengths[i]) return failAtNul(*ivCategoricalFields[i]);
     ivCategoricalFields[i]->setColumnValue(text);
   }
   return true;
 }
 
-// The rest of it would be lost, and the text taken for another one.
-bool QRVHRXDataCursorCS::refuseText(const QRVField &field) {
+// What stands behind the NUL would be lost, and the text taken for another category.
+bool QRVHRXDataCursorCS::failAtNul(const QRVField &field) {
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2327, {field.getName(), getSchema(), getTable()});
   fail();
   return false;

@@ -58,7 +58,8 @@ private:
   short rewind2() override;
   void close2() override;
 
-  static bool passes(const char *step, bool done);  // of a constructor, whose end it traces otherwise
+  // Returns done. A step of a constructor that is not done is the last one, and shows in the trace.
+  static bool succeeded(const char *step, bool done);
   void setFieldDescription(const QRVHRXColumnDescr &column);
   bool setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column);
   void addColumnField(std::unique_ptr<QRVField> field);
@@ -71,7 +72,7 @@ private:
   void DbCloseCursor();
   void widenFields();
   bool setFields(const char *row);
-  bool refuseText(const QRVField &field);
+  bool failAtNul(const QRVField &field);
   bool setInputSize();
   long countRows();
   short fail();

@@ -21,14 +21,14 @@ long below(long limit, std::mt19937_64 &random) {
 // ---- The rules --------------------------------------------------------------------------------------------
 
 short QRVSampleFilter::setSampleEveryNth(long step) {
-  if (step < 1) return refuse();
+  if (step < 1) return takeAllInstead();
   return choose({.takes = [=](long record, Random &) { return record % step == 0; },
                  .size = [=](long all) { return all / step; }});
 }
 
 short QRVSampleFilter::setSampleAlternate(long nbTaken, long nbSkipped) {
   const long block = bounded(nbTaken) + bounded(nbSkipped);
-  if (nbTaken < 0 || nbSkipped < 0 || block < 1) return refuse();
+  if (nbTaken < 0 || nbSkipped < 0 || block < 1) return takeAllInstead();
   return choose({.takes = [=](long record, Random &) { return (record - 1) % block < nbTaken; },
                  .size = [=](long all) { return all / block * nbTaken + std::min(all % block, nbTaken); }});
 }
@@ -54,7 +54,7 @@ short QRVSampleFilter::setSamplePercent(double percent) {
 }
 
 short QRVSampleFilter::setSampleRandomNth(long step) {
-  if (step < 1) return refuse();
+  if (step < 1) return takeAllInstead();
   const auto takes = [nbSteps = 2 * bounded(step) - 1, next = 0L](long record, Random &random) mutable {
     if (record > next) next = record + below(nbSteps, random);
     return record == next;
@@ -82,7 +82,7 @@ short QRVSampleFilter::chooseRandom(Rule rule) {
   return 0;
 }
 
-short QRVSampleFilter::refuse() {
+short QRVSampleFilter::takeAllInstead() {
   setSampleEveryNth(1);
   return QRV_ERROR;
 }

@@ -73,7 +73,7 @@ private:
 
   short choose(Rule rule);
   short chooseRandom(Rule rule);
-  short refuse();
+  short takeAllInstead();  // of a rule that makes no sense; returns -2
   long placeInBuffer();
   void judge(bool isTaken) { ivVerdict = isTaken != ivPass.isComplement ? INSIDE : OUTSIDE; }
 

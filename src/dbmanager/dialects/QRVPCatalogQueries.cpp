@@ -7,13 +7,14 @@ constexpr QRVPCatalogQuery withStatus(QRVPCatalogQuery query) {
   return query;
 }
 
-constexpr QRVPCatalogQuery refused(const char *operation, const char *reason) {
+constexpr QRVPCatalogQuery unsupported(const char *operation, const char *reason) {
   return {"QRVPDbManager", operation, nullptr, nullptr, reason};
 }
 
 }  // namespace
 
-// What no dialect rewords is refused. Tables, their columns and indexes, and table spaces all of them reword.
+// What every dialect begins with. The questions about tables, their columns and indexes, and table spaces have no
+// common words: each dialect puts in its own.
 constexpr QRVPCatalogQueries QRVPCatalogQueries::common = [] {
   const char *name = "QRVPDbManager";
   QRVPCatalogQueries queries{};
@@ -23,13 +24,14 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::common = [] {
   queries.sql4IndexNames = withStatus({name, "sql4IndexNames", "index names",
                                        "SELECT NAME FROM %0.SYSINDEXES WHERE TBCREATOR = %1 FOR FETCH ONLY"});
   queries.sql4IndexPart =
-      refused("sql4IndexPart", "Partitioned indexes are not supported by this Db Manager.");
+      unsupported("sql4IndexPart", "Partitioned indexes are not supported by this Db Manager.");
   queries.sql4TableSpacePart =
-      refused("sql4TableSpacePart", "Partitioned table spaces are not supported by this Db Manager.");
-  queries.sql4NGName = refused("sql4NGName", "Nodegroups are not supported by this Db Manager.");
-  queries.sql4Nodes = refused("sql4Nodes", "Nodegroups and node names are not supported by this Db Manager.");
+      unsupported("sql4TableSpacePart", "Partitioned table spaces are not supported by this Db Manager.");
+  queries.sql4NGName = unsupported("sql4NGName", "Nodegroups are not supported by this Db Manager.");
+  queries.sql4Nodes =
+      unsupported("sql4Nodes", "Nodegroups and node names are not supported by this Db Manager.");
   queries.sql4PartitioningKey =
-      refused("sql4PartitioningKey", "Partioning key is not available for this table.");
+      unsupported("sql4PartitioningKey", "Partioning key is not available for this table.");
   return queries;
 }();
 

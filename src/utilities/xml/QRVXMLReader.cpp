@@ -129,7 +129,7 @@ private:
   const char *ivFailure = "";
 };
 
-[[noreturn]] void refuse(const char16_t *reason) {
+[[noreturn]] void stopReading(const char16_t *reason) {
   throw SAXParseException(reason, nullptr, nullptr, 0, 0, Library::started().memory());
 }
 
@@ -204,7 +204,7 @@ void QRVXMLReader::XMLDecl(const XMLCh *version, const XMLCh *encoding, const XM
 // The entity limit does not count parameter entities, so that a few nested ones would keep the parser busy
 // for ever.
 void QRVXMLReader::entityDecl(const DTDEntityDecl &entity, bool isParameter, bool isIgnored) {
-  if (isParameter) refuse(u"parameter entities are not accepted");
+  if (isParameter) stopReading(u"parameter entities are not accepted");
   SAX2XMLReaderImpl::entityDecl(entity, isParameter, isIgnored);
 }
 
@@ -220,10 +220,10 @@ void QRVXMLReader::endAttList(const DTDElementDecl &element) {
 
 void *QRVXMLReader::allocate(XMLSize_t size) {
   if (ivIsInAttList) {
-    if (size > ivAttListMemory) refuse(u"the lists of attributes take too much memory");
+    if (size > ivAttListMemory) stopReading(u"the lists of attributes take too much memory");
     ivAttListMemory -= size;
   }
-  if (size > ivMemory) refuse(u"the validation takes too much memory");
+  if (size > ivMemory) stopReading(u"the validation takes too much memory");
   ivMemory -= size;
   return QRVXMLMemory::allocate(size);
 }
@@ -248,7 +248,7 @@ void QRVXMLReader::startEntityReference(const XMLEntityDecl &entity) {
 }
 
 void QRVXMLReader::countText(XMLSize_t length) {
-  if (length > ivText) refuse(u"the declarations make the document too long");
+  if (length > ivText) stopReading(u"the declarations make the document too long");
   ivText -= length;
 }
 
