@@ -45,7 +45,7 @@ std::string withoutBlanks(std::string_view name) {
   return std::string(name.substr(0, name.find(' ')));
 }
 
-// A word that people type: without the blanks around it, in capitals.
+// A word as people type it, without the blanks around it and in capitals.
 std::string keyword(std::string_view text) {
   std::string word;
   return icu::UnicodeString::fromUTF8(text).trim().toUpper(icu::Locale::getRoot()).toUTF8String(word);
@@ -169,9 +169,8 @@ void QRVTrace::readComponents(std::string_view list) {
   while (true) {
     const std::size_t comma = list.find(',');
     const std::string word = keyword(list.substr(0, comma));
-    const bool all = word == "ALL";
-    if (all || word == "NONE") {
-      all ? ivComponents.value.set() : ivComponents.value.reset();
+    if (word == "ALL" || word == "NONE") {
+      switchAllComponents(word == "ALL");
       ivComponents.fixed = true;
       return;
     }
@@ -197,7 +196,15 @@ short QRVTrace::setTraceLevel(QRVTRCLVL level) {
   return 0;
 }
 
-// QRV_NO_COMPONENT means the opposite for all: none on is all off.
+void QRVTrace::switchAllComponents(bool on) {
+  if (on) {
+    ivComponents.value.set();
+  } else {
+    ivComponents.value.reset();
+  }
+}
+
+// To switch QRV_NO_COMPONENT on is to switch all components off, and the other way round.
 short QRVTrace::switchComponent(QRV_Component component, bool on) {
   if (component < QRV_ALL_COMPONENTS || component >= QRV_COMPONENT_COUNT)
     return warn(std::string("Attempted to ") + (on ? "enable" : "disable") + " invalid component " +
@@ -208,9 +215,9 @@ short QRVTrace::switchComponent(QRV_Component component, bool on) {
     ivComponents.value.set(component, on);
     note("Component " + std::string(componentNames[component]) + " is now " + enabledOrDisabled(on));
   } else {
-    const bool all = on == (component == QRV_ALL_COMPONENTS);
-    all ? ivComponents.value.set() : ivComponents.value.reset();
-    note("All Components are now " + enabledOrDisabled(all));
+    const bool areOn = component == QRV_ALL_COMPONENTS ? on : !on;
+    switchAllComponents(areOn);
+    note("All Components are now " + enabledOrDisabled(areOn));
   }
   return 0;
 }

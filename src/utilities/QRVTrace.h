@@ -122,6 +122,7 @@ private:
   void readLevel(std::string_view text);
   void readComponents(std::string_view list);
   short switchComponent(QRV_Component component, bool on);
+  void switchAllComponents(bool on);
   void setSwitch(Switch which, bool on);
 
   bool startTracing();

@@ -9,7 +9,8 @@
 
 // ---- Texts and numbers ------------------------------------------------------------------------------------
 
-// What is written for a byte that can't stand for itself: null for all others, empty for what XML can't hold.
+// What is written in the place of a byte: null for one that is written as it is, empty for one that XML can't
+// hold.
 constexpr QRVUXMLostream::Escapes QRVUXMLostream::cvCharacterEscapes = [] {
   Escapes escapes = {};
   std::fill_n(escapes.begin(), ' ', "");
@@ -88,7 +89,7 @@ void QRVUXMLostream::flushPendingStuff(int indentDelta) {
   ivNeedsIndent = false;
 }
 
-// For what stands inside the element whose start tag may still be open.
+// Before what stands inside the innermost element, whose start tag may still be open.
 void QRVUXMLostream::beginLine() {
   if (ivOpen) ivPendingClose = endOfStartTag();
   flushPendingStuff();

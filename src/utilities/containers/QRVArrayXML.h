@@ -21,13 +21,20 @@ inline QRVString qrvQuoted(QRVString text) {
   return "\"" + text + "\"";
 }
 
+// The type of the values, as the attribute "type" names it.
+template <class T>
+constexpr const char *qrvArrayType() {
+  if (std::is_integral_v<T>) return "int";
+  return std::is_floating_point_v<T> ? "real" : "string";
+}
+
 // Writes the values that a function gives for 0 to n - 1.
 template <std::invocable<long> ValueAt>
 void qrvWriteArrayXML(QRVUXMLostream &out, long n, ValueAt valueAt) {
   using T = std::remove_cvref_t<std::invoke_result_t<ValueAt, long>>;
   out.startElem("Array");
   out.writeAttr("n", n);
-  out.writeAttr("type", std::is_integral_v<T> ? "int" : std::is_floating_point_v<T> ? "real" : "string");
+  out.writeAttr("type", qrvArrayType<T>());
   for (long i = 0; i < n; ++i) {
     out.writePCDATA(" ");
     if constexpr (std::is_arithmetic_v<T>) {

@@ -33,7 +33,11 @@ public:
     DOM_Record *previous = before ? previousOf(before) : below->lastChild;
     record->parent = below;
     record->nextSibling = before;
-    (previous ? previous->nextSibling : below->firstChild) = record;
+    if (previous) {
+      previous->nextSibling = record;
+    } else {
+      below->firstChild = record;
+    }
     if (!before) below->lastChild = record;
     return record;
   }
@@ -41,7 +45,11 @@ public:
   // The record stays whole, with all below it.
   void remove(DOM_Record *record) {
     DOM_Record *previous = previousOf(record), *above = record->parent;
-    (previous ? previous->nextSibling : above->firstChild) = record->nextSibling;
+    if (previous) {
+      previous->nextSibling = record->nextSibling;
+    } else {
+      above->firstChild = record->nextSibling;
+    }
     if (!record->nextSibling) above->lastChild = previous;
     record->parent = record->nextSibling = nullptr;
   }

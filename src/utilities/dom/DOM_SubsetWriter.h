@@ -1,5 +1,6 @@
-// Writes the internal subset of a DOCTYPE again from the declarations that the reader tells. They mean what
-// they meant; each attribute gets a list of its own, and the white space between them is not kept.
+// Writes the internal subset of a DOCTYPE again from the declarations that the reader reports. Their meaning
+// is kept, but not their form: each attribute gets an ATTLIST of its own, and white space between them is
+// lost.
 #pragma once
 
 #include <string>
@@ -32,7 +33,7 @@ public:
     addToSubset({u"<!NOTATION ", name, ids(publicId, systemId), u">"});
   }
 
-  // An id in quotes; it holds at most one kind of them.
+  // An id may hold quotes of one kind: it is put between those of the other kind.
   static std::u16string quoted(std::u16string_view id) {
     const char16_t mark = id.find(u'"') == id.npos ? u'"' : u'\'';
     return mark + std::u16string(id) + mark;
@@ -45,7 +46,8 @@ protected:
   }
 
 private:
-  // Only references by number are resolved where an entity is declared.
+  // The text in quotes, with its special characters as references by number: in the declaration of an entity
+  // no other references are resolved.
   static std::u16string literal(std::u16string_view value, std::u16string_view special) {
     std::u16string text = u"\"";
     for (const char16_t unit : value) {

@@ -14,6 +14,11 @@ void writeCell(QRVUXMLostream &out, long row, long column, double value) {
   out.endElem("MatCell");
 }
 
+const char *kindOf(const QRVDMatrix<double> &matrix) {
+  if (matrix.getState() == QRVMAT_DIAG) return "diagonal";
+  return matrix.isSymmetric() ? "symmetric" : "any";
+}
+
 void writeDiagonal(QRVUXMLostream &out, const QRVDMatrix<double> &matrix) {
   qrvWriteArrayXML(out, matrix.diagonalSize(), [&](long i) { return matrix.getElement(i, i); });
 }
@@ -104,7 +109,7 @@ void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out) {
   const bool isDense = state == QRVMAT_DENSE || state == QRVMAT_SYMM_DENSE;
 
   out.startElemCompact("Matrix");
-  out.writeAttr("kind", isDiagonal ? "diagonal" : matrix.isSymmetric() ? "symmetric" : "any");
+  out.writeAttr("kind", kindOf(matrix));
   out.writeAttr("nbRows", matrix.getNbRows());
   out.writeAttr("nbCols", matrix.getNbColumns());
   if (!isDense && !isDiagonal && matrix.getNbRows() == matrix.getNbColumns()) {

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t npos = std::u16string_view::npos;
 
-// ---- The value of a text; false when it is none -----------------------------------------------------------
+// ---- The value of a text; false when it has none of that type ---------------------------------------------
 
 bool convert(const QRVDOMDocument &document, std::u16string_view text, QRVString &value) {
   value = document.DOMStringToQRVString(text);
@@ -39,6 +39,7 @@ size_t findQuote(std::u16string_view text, size_t from) {
   return quote;
 }
 
+// Drops the backslashes before each quote.
 DOMString withBareQuotes(std::u16string_view text) {
   DOMString result;
   for (const char16_t unit : text) {
@@ -48,7 +49,7 @@ DOMString withBareQuotes(std::u16string_view text) {
   return result;
 }
 
-// ---- The items of an array; false when one of them is none ------------------------------------------------
+// ---- The items of an array; false when one of them does not convert ---------------------------------------
 
 template <class Number>
 bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVArray<Number> &array) {

@@ -28,7 +28,7 @@
 template <class T>
 class QRVDMatrix;
 
-// In which code page a document's reader lives, and in which encoding the document lies.
+// The code page in which the texts of a document are wanted, and the encoding of its bytes.
 struct QRVLangContext {
   UConverter *converter = &QRVString::getDefaultConverter();  // it stays the caller's
   bool isUTF16BE = false;   // the bytes are UTF-16BE, whatever the document declares

@@ -38,7 +38,7 @@ public:
   }
   void endElement(const XMLCh *, const XMLCh *, const XMLCh *) override { endNode(); }
 
-  // The reader calls the external subset an entity, too.
+  // The reader reports the external subset as an entity, too.
   void startEntity(const XMLCh *name) override {
     if (ivDocumentType) return;
     endText();
@@ -99,7 +99,7 @@ private:
     endText();
     ivCurrent = ivCurrent->parent;
   }
-  void endText() {  // it arrives in pieces
+  void endText() {  // a text arrives in pieces, which become one node
     if (ivText.empty()) return;
     add({.type = DOM_TEXT, .value = ivStore->keep(ivText)});
     ivText.clear();

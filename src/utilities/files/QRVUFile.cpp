@@ -103,11 +103,15 @@ long QRVUFile::countRecordsFixRec(FILE *file, std::size_t recordSize) {
 
 namespace {
 
-// The number of line ends among so many characters from here.
+// The number of line ends among the next so many characters.
 template <typename Next>
 long countLineEnds(long characters, Next next) {
   long lines = 0;
-  for (int character; characters > 0 && (character = next()) != EOF; --characters) lines += character == '\n';
+  for (; characters > 0; --characters) {
+    const int character = next();
+    if (character == EOF) break;
+    if (character == '\n') ++lines;
+  }
   return lines;
 }
 
@@ -131,7 +135,11 @@ long QRVUFile::fscanLine(FILE *file, char *buffer, long max) {
 short QRVUFile::fseekLine(FILE *file, long line) {
   std::rewind(file);
   if (line < 0) return 1;
-  for (int character; line > 0 && (character = getc_unlocked(file)) != EOF;) line -= character == '\n';
+  while (line > 0) {
+    const int character = getc_unlocked(file);
+    if (character == EOF) break;
+    if (character == '\n') --line;
+  }
   std::fseek(file, 0, SEEK_CUR);  // so that writing may follow
   return line == 0 ? 0 : QRV_ERROR;
 }

@@ -74,7 +74,9 @@ private:
   std::mutex ivMutex;
   icu::Locale ivLocale;
   std::unique_ptr<icu::DateFormat> ivFormat;
-  std::unique_ptr<icu::Calendar> ivCalendar;  // else the format copies its own each time, unchecked
+  // Handed to the format with each stamp. Without it the format would copy its own each time, and ICU does
+  // not check whether there was memory for that.
+  std::unique_ptr<icu::Calendar> ivCalendar;
   std::time_t ivSecond = 0;
   Text ivText = {};
 };

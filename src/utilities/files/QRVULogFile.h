@@ -10,8 +10,10 @@
 
 class QRV_EXPORT QRVULogFile {
 public:
-  // Where a path comes from. Anybody can foresee our own names in the shared temporary directory and plant a
-  // link there, so that the server would write into another of its files: these must be plain files.
+  // Where a path comes from. CONFIGURED: from whoever runs the server; it may be any kind of file.
+  // WELL_KNOWN: the system's own name in the shared temporary directory. Anybody can foresee that and plant a
+  // link there, through which the server would write into another of its files: so only a plain file is
+  // opened.
   enum Origin { CONFIGURED, WELL_KNOWN };
 
   QRVULogFile() = default;

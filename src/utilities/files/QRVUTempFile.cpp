@@ -67,7 +67,7 @@ void hookTheEnds() {
   }
 }
 
-uint64_t enter(const std::string &path, bool onSignal) {
+uint64_t registerFile(const std::string &path, bool onSignal) {
   static std::once_flag hooked;
   std::call_once(hooked, hookTheEnds);
   static std::atomic<uint64_t> last = 0;
@@ -79,7 +79,7 @@ uint64_t enter(const std::string &path, bool onSignal) {
   return id;
 }
 
-void strike(uint64_t id) {
+void unregisterFile(uint64_t id) {
   Registry::node_type entry;  // freed after the lock
   const RegistryLock lock;
   entry = registry.extract(id);
@@ -117,7 +117,7 @@ std::string QRVUFile::newTempDirFileName(const std::string &directory, const std
 }
 
 void QRVUFile::onTriggerRemove(const std::string &path, bool trigger) {
-  enter(path, trigger);
+  registerFile(path, trigger);
 }
 
 void QRVUFile::removeRegisteredFiles(bool onlyTriggered) {
@@ -143,7 +143,7 @@ QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &pref
       ::close(descriptor);
       throw std::bad_alloc();
     }
-    ivRegistration = enter(ivPath, removal == AT_ANY_END);
+    ivRegistration = registerFile(ivPath, removal == AT_ANY_END);
   } catch (const std::bad_alloc &) {
     std::remove(ivPath.c_str());
     throw;
@@ -154,7 +154,7 @@ QRVUTempFile::~QRVUTempFile() {
   if (!ivRegistration) return;
   ivStream.reset();
   std::remove(ivPath.c_str());
-  strike(ivRegistration);
+  unregisterFile(ivRegistration);
 }
 
 bool QRVUTempFile::close() {

@@ -15,12 +15,15 @@ namespace {
 
 // ---- Plain text ----------------------------------------------------------------------------------
 
+// From blank to tilde, or from tab to carriage return. A unit below such a range wraps round to a large
+// number, so that one comparison tests both ends.
 template <class Unit>
 bool isPlainCharacter(Unit unit) {
   return (Unit(unit - ' ') <= '~' - ' ') | (Unit(unit - '\t') <= '\r' - '\t');
 }
 
-// Looks at all characters and counts in their own width, so that the compiler takes many of them at once.
+// Looks at all characters, without a branch and in numbers of their own width, so that the compiler can test
+// many of them at once.
 template <class Text>
 bool consistsOfPlainCharacters(const Text &text) {
   using Unit = std::make_unsigned_t<typename Text::value_type>;
@@ -100,7 +103,8 @@ UConverter &converterOfUTF8() {
   return *QRVPerThread<UTF8Converter>::get().converter;
 }
 
-// As holdsPlainText at no cost: false for a rare code page that is not the thread's default.
+// The answer of holdsPlainText without its cost. Only for a rare code page that is not the thread's default
+// it is false all the same.
 bool surelyHoldsPlainText(UConverter &converter) {
   const DefaultConverter &known = defaultConverter();
   if (&converter == known.converter.get()) return known.plain;

@@ -107,7 +107,7 @@ std::string qrvRealToStringC(double value, unsigned int precision, unsigned int 
       if (fixed.size() < text.size()) text = std::move(fixed);
     }
     if (text.size() <= width) return text;
-    digits -= text.size() < width + 3 ? 1 : 2;
+    digits -= text.size() < width + 3 ? 1 : 2;  // documents that are stored depend on these steps
   } while (digits > 0);
   return {};
 }

@@ -67,17 +67,17 @@ private:
   bool ivIsStarting = true;
 };
 
-// Needs no memory: a lack of it is the usual reason.
+// The library gives up. This keeps only a pointer to the reason, since the usual one is a lack of memory.
 struct Panic : std::exception {
   explicit Panic(const char *text) : reason(text) {}
   const char *what() const noexcept override { return reason; }
   const char *reason;
 };
 
-// Without it the library ends the process.
+// The library's own handler would end the process.
 struct ThrowingPanicHandler : PanicHandler {
   void panic(const PanicReasons reason) override {
-    // It comes from a handler that has caught whatever interrupted the making of the tables.
+    // The library has caught an exception that interrupted the making of its tables: that one goes on.
     if (reason == Panic_AllStaticInitErr && std::current_exception()) throw;
     throw Panic(getPanicReasonString(reason));
   }
@@ -88,8 +88,9 @@ struct Tables : XMLInitializer {
   using XMLInitializer::initializeStaticData;
 };
 
-// The started XML library. It takes a second start for done, whatever became of the first. So when memory lacked
-// for the tables, the next reader has them made again; any other failure is kept and told to everybody.
+// The started XML library. It ignores a second start, even when the first one failed. So when there was no
+// memory for its tables, the next reader has just these made again; any other failure is kept and told to
+// every reader.
 class Library {
 public:
   // It never ends: when the process does, other threads may still read.
