@@ -73,6 +73,10 @@ short QRVErrorMap::getExternalError(QRVCallType callType, int32_t number, short 
   const Codes &codes = callType == QRV_CALL_SQL ? sqlCodes : otherCodes;
   bool ofEngine = std::ranges::any_of(
       engineRanges, [&](const Range &range) { return range.first <= number && number <= range.last; });
-  code = severity == QRV_WARNING ? codes.warning : ofEngine ? codes.engine : codes.other;
+  if (severity == QRV_WARNING) {
+    code = codes.warning;
+  } else {
+    code = ofEngine ? codes.engine : codes.other;
+  }
   return 0;
 }

@@ -8,7 +8,7 @@ QRVMessagingTurn::QRVMessagingTurn(std::unique_ptr<QRVMsg> &messaging) : ivWaiti
   QRVPerThread<QRVMsg>::swap(ivWaiting);
 }
 
-// A thread that had an object has room for it.
+// Cannot fail: the swap needs memory only for the first object of a thread.
 QRVMessagingTurn::~QRVMessagingTurn() {
   QRVPerThread<QRVMsg>::swap(ivWaiting);
 }

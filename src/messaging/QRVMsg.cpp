@@ -1,5 +1,6 @@
 #include "QRVMsg.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <iostream>
 #include <system_error>
@@ -17,7 +18,8 @@ namespace {
 
 using ThreadsObject = QRVPerThread<QRVMsg>;
 
-constexpr size_t tracedInserts = 6;  // without a catalog each has its place, given or not
+// A trace record without a text from the catalog shows so many inserts; one that is not given is a blank.
+constexpr size_t tracedInserts = 6;
 
 constexpr int32_t memoryMessage = 1003;
 constexpr const char *memoryText = "Memory allocation error occurred.";
@@ -26,6 +28,7 @@ QRVMessage memoryError(const QRVMessageCatalog &catalog) {
   return {QRV_SEVERE, memoryMessage, "S 1003: " + catalog.text(memoryMessage, memoryText)};
 }
 
+// Whether a message becomes the current error in the place of one of this severity.
 bool replaces(short severity, short current) {
   switch (severity) {
     case QRV_INFORMATION:
@@ -75,8 +78,8 @@ void QRVMsg::exit() noexcept {
   ThreadsObject::reset();
 }
 
-// The work of the call is committed by itself. A row that fails may take the whole unit of work with it, and
-// whether the rows are written is no matter of the call.
+// The work of the call is committed first, since a row that the server refuses may roll back the whole unit
+// of work. Only that commit decides the status: a call does not fail for a row that is not written.
 short QRVMsg::iendReports() {
   const bool endRowIsDue = ivProgress->table && ivProgress->ownsRows;
   if (!endRowIsDue && !(ivErrorTable && ivMemoryRowIsDue)) return 0;
@@ -106,7 +109,7 @@ QRVMsg::QRVMsg(const QRVCallSetup &setup)
       ivErrorTableName(setup.errorTable),
       ivProgress(std::make_unique<QRVProgress>()) {}
 
-// The connection may be gone when a thread ends without its last exit: nothing here uses it.
+// Must not use the connection: that may be gone when a thread ends without its last exit.
 QRVMsg::~QRVMsg() = default;
 
 void QRVMsg::takeOver(QRVMsg &predecessor) {
@@ -129,7 +132,7 @@ short QRVMsg::iinit(const QRVCallSetup &setup) {
                           << ivErrorTableName << "] DB Descriptor: [" << (ivConnection ? "NOT " : "")
                           << "NULL]");
 
-  // Everything is set up before the first failure is raised, so that each of them finds all that works.
+  // All is set up before the first failure is raised, so that its message reaches everything that works.
   const bool logIsOpen = ivErrorLog->open(setup.errorFile, setup.errorFileOrigin);
   QRVReportTable::Failure tableFailure;
   if (ivConnection && !ivErrorTableName.isEmpty() && !ivErrorTable) {
@@ -175,7 +178,7 @@ short QRVMsg::iexception(short severity, QRV_Component component, int32_t number
   writeErrorTable(message, component, inserts);
 
   if (number != ivKeptFromCaller && replaces(severity, ivCurrentError.severity)) ivCurrentError = message;
-  errno = 0;  // what the reports left there says nothing of the next failure
+  errno = 0;  // which the reports may have set; the next message must not show it
   return severity;
 }
 
@@ -224,7 +227,8 @@ QRVString QRVMsg::igetFullMessage(int32_t number, short severity, const QRVInser
 void QRVMsg::trace(QRV_Component component, int level, int32_t number,
                    std::initializer_list<QRVInsert> inserts) {
   if (level < 0 || component < 0 || component >= QRV_COMPONENT_COUNT) return;
-  const QRVTRCLVL required = level <= 1 ? QRVTRC_BASIC : level == 2 ? QRVTRC_MOST : QRVTRC_ALL;
+  constexpr QRVTRCLVL requiredLevels[] = {QRVTRC_BASIC, QRVTRC_BASIC, QRVTRC_MOST, QRVTRC_ALL};
+  const QRVTRCLVL required = requiredLevels[std::min(level, 3)];
   if (!QRVTrace::isEnabled(component, required)) return;
 
   try {

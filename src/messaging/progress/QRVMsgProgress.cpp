@@ -97,7 +97,7 @@ const QRVStatus &QRVMsg::igetStatus() const {
 }
 
 QRVCancelState QRVMsg::writeCurrentStatus() {
-  // Whatever fails is given up: the task goes on without it.
+  // A table or a file that fails gets no more reports, and the task goes on.
   if (ivProgress->table && writeProgressTable(QRV_STATUS_CURRENT) != 0) ivProgress->table.reset();
 
   if (std::unique_ptr<QRVULogFile> &file = ivProgress->file; file && !file->isOpen()) {
@@ -140,7 +140,7 @@ short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) 
     if (type == QRV_STATUS_END) return QRV_ERROR;  // the task is done, whether its table knows or not
     return iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivProgress->tableName});
   }
-  // Whoever cancels a task leaves the mark for the task to find.
+  // A cancel row is a mark for the task. Whoever has written it must not take it away.
   if (type != QRV_STATUS_CANCEL &&
       checkAndResetCancelRequest(*ivProgress->table, ivCallId) == QRV_CANCEL_REQUESTED)
     ivProgress->cancelFound = true;

@@ -12,7 +12,8 @@ constexpr std::string_view secondCatalog = "02.01.0000";
 // A question to the catalog, with its records in the trace.
 class CatalogQuery : public QRVStatement {
 public:
-  // A question that may be asked for each column is traced only when it fails, and shows its text then.
+  // ON_FAILURE is for a question that may be asked for each column: it is traced only when it fails, with its
+  // text.
   enum Traced { ALWAYS, ON_FAILURE };
 
   CatalogQuery(QRVHRXDatabaseDescr &connection, const char *operation, std::string text,
@@ -87,7 +88,7 @@ std::string selectColumns(const QRVCatalogTable &table, const std::string &furth
   return ofOwnType + " UNION " + ofSourceType + " ORDER BY 1 FOR FETCH ONLY";
 }
 
-// The answer to that.
+// Reads the answer to selectColumns.
 std::optional<std::vector<QRVCatalogColumn>> fetchColumns(CatalogQuery &select, bool knowsUdts) {
   int32_t length = 0;
   int16_t scale = 0;

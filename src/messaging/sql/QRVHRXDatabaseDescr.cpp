@@ -23,7 +23,7 @@ bool QRVHRXDatabaseDescr::commit(bool force) {
   if (ivCallerConnection && !force) return true;
   try {
     if (endUnitOfWork(SQL_COMMIT, "commit")) return true;
-  } catch (const std::bad_alloc &) {  // while its failure was reported
+  } catch (const std::bad_alloc &) {  // the report of a failed commit lacked memory
     rollback();
     throw;
   }
