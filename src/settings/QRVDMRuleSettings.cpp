@@ -1,6 +1,6 @@
 #include "QRVDMRuleSettings.h"
 
-// Constraints without a type and without an item say nothing.
+// Without a type and without an item there are no constraints: the element is taken out of the document.
 short QRVDMRuleSettings::setConstrType(std::optional<int32_t> type) {
   if (set(__func__, constrType, type) < 0) return QRV_ERROR;
   if (!type && getNOItem() == 0) openMiningSettings().ruleSettings.open().itemConstraints.reset();
@@ -19,7 +19,7 @@ short QRVDMRuleSettings::addItem(const QRVString &item) {
   return 0;
 }
 
-// The type outlasts the last item: it holds for the next one.
+// The type stays after the last item is gone, and holds for the next one.
 short QRVDMRuleSettings::remItem(const QRVString &item) {
   if (beginChange() < 0) return QRV_ERROR;
   const QRVItem *found = getConstraints().item.find(item);

@@ -131,7 +131,8 @@ bool QRVXMLElement::compliesToDTD() const {
   return hasValidChoice();
 }
 
-// Tags always come in pairs, with nothing between one and the next. What reads these texts knows them so.
+// Every element gets a start tag and an end tag, also an empty one, and nothing stands between two tags. Those
+// who read these texts rely on that form.
 void QRVXMLElement::buildXML(QRVString &out) const {
   const std::string_view name = getThisElementsName();
   append(out, {"<", name});

@@ -99,7 +99,8 @@ protected:
   friend class QRVXMLElement;
   friend class QRVXMLElementReader;
 
-  virtual void read(const QRVString &text) = 0;  // a text that is no value gives the nearest, or none
+  // Takes the value from the document. A number takes 12 from "12abc"; an unknown word changes nothing.
+  virtual void read(const QRVString &text) = 0;
   virtual void write(QRVString &out) const = 0;
   // The text by which elements find each other; null when there is none.
   virtual const QRVString *reference() const { return nullptr; }
@@ -222,7 +223,7 @@ protected:
   const QRVXMLElement &at(size_t index) const override;
   Element &start() override;
   const Element &read(size_t index) const {
-    static const Element &blank = *new Element;  // for ever: calls may outlast the end of the process
+    static const Element &blank = *new Element;  // never destroyed: calls may run while the process ends
     return index < ivChildren.size() ? ivChildren[index] : blank;
   }
 

@@ -17,7 +17,10 @@
 namespace {
 
 bool equal(const XMLCh *name, const char *expected) {
-  while (*name && *name == XMLCh(*expected)) ++name, ++expected;
+  while (*name && *name == XMLCh(*expected)) {
+    ++name;
+    ++expected;
+  }
   return *name == XMLCh(*expected);
 }
 
@@ -69,7 +72,9 @@ public:
 private:
   struct Open {
     QRVXMLElement *element;
-    std::bitset<QRV_ELEMENT_COUNT> barred;  // single children that have been: theirs may come no more in here
+    // The kinds of single children that have been read: another one of them must not come in this element,
+    // nor in those below it.
+    std::bitset<QRV_ELEMENT_COUNT> barred;
   };
 
   // Makes the element of the tag the innermost one. False when there is no place for it.
@@ -77,7 +82,8 @@ private:
     Open &parent = ivOpen.back();
     QRVXMLElementID kind = parent.element->getElementTypeID();
     bool barred = parent.barred[kind];
-    if (!equal(name, QRVXMLElement::nameOf(kind))) {  // its own name starts the element anew
+    // The element's own tag starts it anew. Any other tag has to be that of a child.
+    if (!equal(name, QRVXMLElement::nameOf(kind))) {
       QRVXMLChildren *children = findChildren(*parent.element, name);
       if (!children) return false;
       kind = children->ivKind;
@@ -111,7 +117,7 @@ private:
   std::vector<Open> ivOpen;              // the first is the element that was asked to read; it stays open
   size_t ivSkipped = 0;                  // open tags that belong to no element
   QRVXMLAttribute *ivContent = nullptr;  // of the innermost element
-  std::optional<std::u16string> ivText;  // what of it has been read
+  std::optional<std::u16string> ivText;  // what has been read of the content
 };
 
 short QRVXMLElement::parseString(const QRVString &text) {

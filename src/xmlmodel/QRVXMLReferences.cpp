@@ -8,7 +8,7 @@
 struct QRVXMLElement::Reference {
   QRVXMLElementID kind;  // of the element that is named
   const QRVString *name;
-  const QRVXMLElement *element;  // that has the attribute
+  const QRVXMLElement *element;  // the one that has the attribute
 
   friend bool operator<(const Reference &a, const Reference &b) {
     return a.kind != b.kind ? a.kind < b.kind : *a.name < *b.name;
@@ -21,6 +21,7 @@ struct QRVXMLElement::References {
     std::ranges::stable_sort(referable, std::less());
     std::ranges::stable_sort(referring, std::less());
   }
+  // Whether a name leads to no element.
   bool dangle() const {
     return !std::ranges::all_of(referring, [&](const Reference &reference) {
       return std::ranges::binary_search(referable, reference, std::less());
