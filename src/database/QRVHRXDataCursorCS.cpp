@@ -112,7 +112,7 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   return hasRows;
 }
 
-// Whoever writes the fields needs their width.
+// Output cursors give each field as much room as it is wide.
 void QRVHRXDataCursorCS::widenFields() {
   for (size_t i = 0; i < ivCategoricalFields.size(); ++i) {
     QRVFieldDescr &descr = *ivCategoricalFields[i]->getFieldDescr();
@@ -197,14 +197,16 @@ bool QRVHRXDataCursorCS::setFields(const char *row) {
       fields[i]->setValue(numbers[i]);
   }
   lengths += nbNumbers;
-  const char *place = ivRows->texts(row);
+  const char *next = ivRows->texts(row);
   const SQLINTEGER *const sizes = ivRows->textSizes().data();
-  for (size_t i = 0; i < ivCategoricalFields.size(); place += sizes[i++]) {
+  for (size_t i = 0; i < ivCategoricalFields.size(); ++i) {
+    const char *const place = next;
+    next += sizes[i];
     if (lengths[i] == SQL_NULL_DATA) {
       ivCategoricalFields[i]->setMissing();
       continue;
     }
-    const std::string_view text = place;
+    const std::string_view text = place;  // up to its NUL
     if (std::ssize(text) != lengths[i]) return failAtNul(*ivCategoricalFields[i]);
     ivCategoricalFields[i]->setColumnValue(text);
   }

@@ -87,7 +87,8 @@ bool QRVHRXDatabaseDescrCS::connect() {
   if (SQLAllocEnv(&ivHenv) != SQL_SUCCESS) return failed("SQLAllocEnv");
   if (SQLAllocConnect(ivHenv, &ivHdbc) != SQL_SUCCESS) return failed("SQLAllocConnect");
 
-  // Also a password that could not be unscrambled is sent: the server has to refuse its user.
+  // A password that could not be unscrambled is empty. It is sent all the same, for the server to refuse it:
+  // without a password no user id is sent either, and the connection is that of the process's own account.
   const char *database = ivCallerConnection ? nullptr : ivDbName.c_str();
   const char *user = ivPassword && !ivUserId.isEmpty() ? ivUserId.c_str() : nullptr;
   const char *password = ivPassword ? ivPassword->c_str() : nullptr;
@@ -148,7 +149,7 @@ bool QRVHRXDatabaseDescrCS::terminate(bool isUsable) {
   return disconnected && freed;
 }
 
-// Whatever connect has got, also half of it.
+// Frees the handles that connect has allocated: both, or the first one only.
 bool QRVHRXDatabaseDescrCS::freeHandles() {
   const bool connectionIsFree = !ivHdbc || checkRelease(SQLFreeConnect(ivHdbc), "SQLFreeConnect");
   ivHdbc = 0;

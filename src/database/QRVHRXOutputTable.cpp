@@ -67,13 +67,14 @@ bool QRVHRXTableDescr::endCreation(const QRVPTableInfo &table, short rc) {
   return rc >= 0;
 }
 
-// When the catalog cannot tell, the creation fails on the same question.
+// False also when the catalog cannot tell: the creation asks again, and fails then.
 bool QRVHRXTableDescr::exists() {
   short rc = 0;
   return manager().queryTable(rc, ivTable, ivSchema, false);
 }
 
-// The rows that the new table is for would be dropped. The manager sees to that only where it is told of both tables.
+// A table must not replace the one that its records come from. The manager checks that only where it is told
+// of both tables.
 short QRVHRXTableDescr::checkKeepsSource(const QRVHRXTableDescr &source) {
   const bool isSameDatabase =
       strcasecmp(ivDatabase.dbName().c_str(), source.ivDatabase.dbName().c_str()) == 0;

@@ -44,7 +44,7 @@ void QRVRowBlocks::makeRoom() {
   ivBuffer = std::make_unique_for_overwrite<char[]>(ivStatus.size() * ivWidth);
 }
 
-// All places are those in the first row.
+// The server is told the places in the first row, and finds those of the others by the width of a row.
 bool QRVRowBlocks::bindColumns() {
   char *value = ivBuffer.get();
   auto *length = reinterpret_cast<SQLINTEGER *>(value + ivNbNumbers * sizeof(double));
@@ -73,14 +73,15 @@ QRVRowBlocks::Fetched QRVRowBlocks::fetch() {
   }
   if (result == SQL_SUCCESS) return ROWS;
 
-  // A value that does not convert or fit spoils its row. A fetch that gives no rows would come to the same
-  // place again.
+  // A value that does not convert or fit makes its row a faulty one, and the reading goes on. But when the
+  // fetch gave no rows, the next one would fail at the same place.
   if (!hasRows && ivNbRows == 0) {
     ivConnection.reportFailure(ivHandle);
     return FAILED;
   }
   QRVString state;
   ivConnection.getSqlErrorMsg(ivHandle, &state);
+  // A number out of range, a value of the wrong type, a text that was cut.
   const bool isFaultOfRow = state == "22003" || state == "22005" || state == "01004";
   return hasRows || isFaultOfRow ? ROWS : FAILED;
 }

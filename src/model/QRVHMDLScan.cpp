@@ -1,6 +1,6 @@
-// The elements that tell something stand in one table, each with what it does at its start and at its end;
-// all others cost one look into it. An element that cannot be read is told and passed over: the rest of the
-// document still counts.
+// The elements that are read stand in one table, each with what is done at its start and at its end; any
+// other element costs one look into the table. What is wrong with an element is raised, and the rest of the
+// document is read all the same.
 #include "QRVHMDLScan.h"
 
 #include <unicode/ustring.h>

@@ -32,7 +32,7 @@ QRVHMDLTransferStruct describe(const QRVDResult &result) {
   known.ivPMMLVersion = 2.0;
   for (const auto &[field, usage] : result.getFields())
     known.ivDataFields.push_back({field->getName(), std::nullopt, field->getFieldType(), usage});
-  std::ranges::reverse(known.ivDataFields);
+  std::ranges::reverse(known.ivDataFields);  // the order in which callers get the fields of a new model
 
   const QRVDKeyFigures figures = result.getKeyFigures();
   known.ivTargetField = figures.targetField;

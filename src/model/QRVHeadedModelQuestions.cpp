@@ -40,12 +40,13 @@ std::optional<QRVString> QRVHeadedModel::getName() {
 
 // Whether the scan went well and the question concerns models of this kind.
 //
-// The question that has the document scanned tells that something in it cannot be read. Those that follow
-// make do with the rest, as long as it is a PMML document.
+// The first question has the document scanned, and fails when something in it cannot be read. Later questions
+// are answered from the rest, as long as it is a PMML document.
 bool QRVHeadedModel::canAnswer(short &rc, bool (*isOfKind)(QRV_ResultType)) {
   const bool isFirst = !ivPMMLScanned;
   const QRVHMDLTransferStruct &found = assertBasicInformation();
-  rc = !found.ivPMMLVersion ? short{QRV_ERROR} : isFirst ? found.ivRC : 0;
+  rc = isFirst ? found.ivRC : 0;
+  if (!found.ivPMMLVersion) rc = QRV_ERROR;
   return rc >= 0 && isOfKind(found.ivModelType);
 }
 

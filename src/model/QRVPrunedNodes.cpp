@@ -19,8 +19,8 @@ bool startsWith(std::u16string_view text, std::string_view ascii) {
          std::ranges::equal(text.substr(0, ascii.size()), ascii, {}, {}, bigEndian);
 }
 
-// An own document of PMML 2.0. In any other, pruned nodes also tell the reader which classes and categories
-// there are.
+// Whether this system wrote the document, as PMML 2.0. From any other document the reader learns the classes
+// and categories by its pruned nodes too.
 bool isOwn(std::u16string_view document) {
   constexpr std::string_view root = "<PMML version=\"2.0\"><Header copyright=\"";
   constexpr std::string_view copyright = QRVDResult::cvCopyright.substr(0, QRVDResult::cvCopyright.find('.'));
@@ -36,8 +36,8 @@ bool QRVPrunedNodes::take(std::u16string_view piece) {
   if (isFirst && !isOwn(piece)) return false;
   ivWaiting += piece;
   const std::u16string_view text = ivWaiting;
-  size_t kept = 0;              // up to here all is decided,
-  size_t at = isFirst ? 1 : 0;  // and up to here searched: the XML declaration is looked at already
+  size_t kept = 0;              // up to here the text has been taken or left out
+  size_t at = isFirst ? 1 : 0;  // up to here it has been searched; isOwn has looked at the XML declaration
   for (;; ++at) {
     at = std::min(text.find(bigEndian('<'), at), text.size());
     if (text.size() - at < PrunedNodes.size()) break;

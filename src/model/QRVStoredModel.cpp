@@ -110,7 +110,7 @@ short QRVStoredModel::uncompressPMML(const Take &take) const {
     std::memcpy(pmml.data(), data.data(), data.size());
     return take(pmml) ? 0 : 1;
   }
-  // The check value of the headers counts, not those of the member.
+  // The header and the end of the gzip member are passed over: the check value in the data header decides.
   Inflation stream;
   stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data() + GzipHeader));
   stream.avail_in = static_cast<uInt>(data.size() - GzipHeader - GzipEnd);
