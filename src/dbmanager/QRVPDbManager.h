@@ -56,7 +56,7 @@ public:
   short updateCurrentUser();
 
   // ---- Pieces of SQL (columns/) ---------------------------------------------------------------------------
-  // Numbers are taken as they are: the value must be one.
+  // The value of a number is taken as it is: whoever calls this must know that it is one.
   virtual QRVString asSQLConstant(const QRVString &value, QRVP_SQL_DATA_TYPE type = QRVP_NONE) const;
   // An expression for a column of the type. But for texts, dates and times the value must be one already.
   virtual QRVString asCompatibleValue(const QRVString &value, QRVP_SQL_DATA_TYPE type) const;

@@ -19,11 +19,13 @@ enum { COLUMN_NAMES = 5, UNIQUE_COUNT, INDEX_TYPE, PERCENT_FREE, MIN_PERCENT_USE
 // ... or as that of a column.
 enum { COLUMN_NAME = 5, PLACE, ORDERING, BUFFER_POOL, FIRST_PARTITION, CLOSE_RULE };
 
+constexpr std::string_view uniqueRules = "PUNC";  // the letters for unique indexes; 'P' is a primary key
+
 QRVPIndexInfo indexOf(const QRVPCatalogRow &row) {
   QRVPIndexInfo index;
   index.name = row.text(NAME);
   index.schema = row.text(SCHEMA);
-  index.isUnique = std::string_view("PUNC").find(row.letter(UNIQUE_RULE)) != std::string_view::npos;
+  index.isUnique = uniqueRules.find(row.letter(UNIQUE_RULE)) != uniqueRules.npos;
   index.isPrimaryKey = row.letter(UNIQUE_RULE) == 'P';
   return index;
 }
@@ -119,7 +121,8 @@ short QRVPDbManager::readIndexPartitions(QRVPIndexInfo &index) {
   return 0;
 }
 
-// A sign in a name cannot be told from one before a name; only the count shows it.
+// A '+' or '-' within a name looks like the sign before a name. Only the number of columns shows that there
+// is one.
 short QRVPDbManager::processIndexColNames(std::string_view text, int32_t count, const QRVString &table,
                                           QRVPIndexInfo &index, int32_t uniqueCount) {
   const QRVPOperation operation(ClassName, "processIndexColNames");

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int32_t none = -1;  // as a length or scale
+constexpr int32_t none = -1;  // the length or scale of a type that has none
 
 constexpr QRVPTypeSet declaredWithLength = {QRVP_CHARACTER, QRVP_VARCHAR, QRVP_GRAPHIC, QRVP_VARGRAPH,
                                             QRVP_BLOB,      QRVP_CLOB,    QRVP_DBCLOB};

@@ -56,7 +56,7 @@ QRVString tracedKey(const QRVPIndexInfo &key) {
 
 // ---- The creation -----------------------------------------------------------------------------------------
 
-// Blanks at their ends don't tell columns apart.
+// For the server, names that differ only in blanks at their end are the same.
 bool hasOneTwice(QRVPDbManager::Names names) {
   for (QRVString &name : names) name.stripTrailingBlanks();
   std::ranges::sort(names);
@@ -178,14 +178,14 @@ short Creation::complete(const QRVPTableInfo *indexesOf) {
   if (rc >= 0) rc = readPlace();
   rc = work.end(rc, ivCommit);
 
-  // What is done must not fail now for lack of memory.
+  // The table is committed: a lack of memory for the trace must not fail the creation now.
   if (QRVPOperation::isTraced()) qrvCleanUp([this] { traceOutput(ivTable); });
   return rc;
 }
 
 short Creation::chooseKey() {
   if (wantsKey()) ivManager.checkPartExisting(ivKeySource, ivKey, ivOutput, ivColumnNames, ivSpace);
-  if (ivKeySource == QRV_PARTINFO_NONE) ivKey = {};  // what was looked at does not fit
+  if (ivKeySource == QRV_PARTINFO_NONE) ivKey = {};  // it may hold one that was looked at and does not fit
   return ivTable.isPartitioned ? ivManager.checkPartDefault(ivTable, ivKeySource, ivSpace) : short{0};
 }
 
@@ -227,7 +227,7 @@ short Creation::runStatements(const QRVPTableInfo *indexesOf) {
   return rc == 0 ? 0 : QRV_ERROR;
 }
 
-// What the server has chosen.
+// Asks where the new table lies, if the server has chosen that.
 short Creation::readPlace() {
   short rc = 0;
   if ((ivDialect.supportsTablespaces && ivTable.tablespace.isEmpty()) ||

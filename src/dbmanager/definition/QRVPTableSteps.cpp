@@ -14,7 +14,7 @@ short QRVPDbManager::checkOutputOption(QRV_OutputOption option, QRVPTableInfo &t
 
   const bool appends = option == QRV_APPEND_TO_TABLE;
   if (appends && table.type == 'V') return operation.failWith(4788, {table.schema, table.name, "V"});
-  if (!appends && table.type != 'T')  // the trace has its status before the message and after it
+  if (!appends && table.type != 'T')  // traces the status twice: before the message and after it
     return operation.end(operation.rejectWith(4708, {QRVString(table.type)}));
 
   short rc = 0;

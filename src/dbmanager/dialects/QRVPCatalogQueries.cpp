@@ -72,7 +72,8 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::parallel = [] {
   return queries;
 }();
 
-// Its columns, with their distinct types, are in the new catalog already.
+// Release 2 of the serial edition. It is asked for its columns in SYSCAT, with their distinct types, and for
+// all else in the older catalog.
 constexpr QRVPCatalogQueries QRVPCatalogQueries::serial2 = [] {
   QRVPCatalogQueries queries = mirelDovane;
   queries.sql4QueryTable.text =
@@ -109,7 +110,7 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::version5 = [] {
   queries.sql4Indexes = {name, "sql4Indexes", "table indexes",
                          "SELECT INDNAME, INDSCHEMA, COLCOUNT, UNIQUERULE, COLNAMES FROM %0.INDEXES"
                          " WHERE TABNAME = %2 AND TABSCHEMA = %1"};
-  // It counts the nodes that are not in use, too.
+  // This counts the nodes that are not in use, too.
   queries.sql4QueryTableSpace = {
       name, "sql4QueryTableSpace", "table space query",
       "SELECT (SELECT COUNT(*) FROM %0.TABLESPACES S, %0.NODEGROUPDEF N"
@@ -159,7 +160,8 @@ constexpr QRVPCatalogQueries QRVPCatalogQueries::mainframe = [] {
                   " SELECT NAME, COLTYPE, LENGTH, SCALE, NULLS , 0, 0, FOREIGNKEY, COLNO FROM %0.SYSCOLUMNS "
                   " WHERE TBCREATOR = %1 AND TBNAME = %2[ AND NAME = %3] ORDER BY COLNO FOR FETCH ONLY"});
   queries.sql4ColumnDefs.forUdts = false;
-  // An index has the one part 0, or the partitions from 1 on: just one of them takes part in the join.
+  // An index has either one part, with the number 0, or partitions that count from 1. The join takes the
+  // first one only: each further one would repeat the columns.
   queries.sql4Indexes = withStatus(
       {name, "sql4Indexes", "table indexes",
        "SELECT I.NAME, I.CREATOR, I.COLCOUNT, I.UNIQUERULE, K.COLNAME, K.COLSEQ, K.ORDERING, I.BPOOL,"

@@ -68,7 +68,9 @@ QRVString boundOf(const Limits &limits, Side side) {
   if (limits.size() == 1) return comparisonWithNull(limits.front(), side);
   QRVString bound, equalSoFar;
   for (const Limit &limit : limits) {
-    const Side here = side == UP_TO && &limit != &limits.back() ? BEFORE : side;
+    // What equals the limit key in one column is decided by the next. Only the last comparison includes it.
+    const bool isLast = &limit == &limits.back();
+    const Side here = side == UP_TO && !isLast ? BEFORE : side;
     QRVString test = comparisonWithNull(limit, here);
     if (!equalSoFar.isEmpty() && test != comparison(limit, here)) test = "(" + test + ")";
     bound.append((bound.isEmpty() ? "(" : " OR (") + equalSoFar + test + ")");
@@ -177,8 +179,9 @@ short QRVPDbZYV::getParallelWhereClause(const QRVPTableInfo &table, const QRVStr
   QRVString range;
   short rc = 0;
   if (table.isPartitioned && readers > 0) rc = rangeOfReader(operation, table, readers, reader, range);
-  // After a failure the clause is no SQL: nobody reads the whole table by mistake.
-  clause = rc < 0 || !range.isEmpty() ? (whereClause.isEmpty() ? " WHERE " : " AND ") + range : "";
+  // After a failure there is no range, and the clause is no SQL: nobody reads the whole table by mistake.
+  clause = "";
+  if (rc < 0 || !range.isEmpty()) clause = (whereClause.isEmpty() ? " WHERE " : " AND ") + range;
   operation.trace(" Parallel where clause: ", clause);
   return operation.end(rc);
 }

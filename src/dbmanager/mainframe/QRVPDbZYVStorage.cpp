@@ -9,7 +9,7 @@
 
 namespace {
 
-// It may change between two calls.
+// Read anew each time, since qrv_spSetenv may change it.
 QRVString storageGroupPrefix() {
   return std::getenv("QRV_STOGROUP_PREFIX");
 }

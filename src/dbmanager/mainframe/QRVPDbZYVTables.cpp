@@ -107,9 +107,10 @@ short QRVPDbZYV::internalDropTableView(const QRVPTableInfo &table, QRV_PARTINFO_
   bool isCreatedAgain = false;
   short rc = 0;
   if (existing.type == 'T') rc = checkReplacement(table, source, existing, space, isCreatedAgain);
-  // What would keep the table space from being created again must show before it is gone.
-  QRVString rehearsed;
-  if (rc >= 0 && isCreatedAgain) rc = tableSpaceStmt(space, rehearsed);
+  // Whatever keeps the statement that creates the table space again from being made must show before the
+  // space is gone.
+  QRVString unused;
+  if (rc >= 0 && isCreatedAgain) rc = tableSpaceStmt(space, unused);
   if (rc >= 0) rc = dropTableView(existing, ivDialect.requiresCommitAfterDrop);
   if (rc >= 0 && isCreatedAgain) rc = createTableSpace(space);
   return operation.end(rc);
