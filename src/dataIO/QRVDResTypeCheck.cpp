@@ -31,23 +31,14 @@ void QRVDResTypeCheck::checkType(std::string_view text) {
 }
 
 QRVDResTypeCheck::Family QRVDResTypeCheck::convertV6APItag(QRV_ResultType type) {
-  constexpr struct {
-    int32_t first, last;
-    Family family;
-  } families[] = {
-      {1, 1, ASSOCIATION},
-      {2, 3, STATISTICS},
-      {4, 6, TREE_CLASSIFICATION},
-      {7, 9, NEURAL_CLASSIFICATION},
-      {10, 12, DEMOGRAPHIC_CLUSTERING},
-      {13, 15, NEURAL_CLUSTERING},
-      {16, 17, RBF_PREDICTION},
-      {18, 19, NEURAL_PREDICTION},
-      {20, 23, STATISTICS},
-      {24, 24, LINEAR_REGRESSION},
-      {25, 29, STATISTICS},
-  };
-  for (const auto &[first, last, family] : families)
-    if (first <= type && type <= last) return family;
-  return NOT_RECOGNISED;
+  if (qrvIsAssociation(type)) return ASSOCIATION;
+  if (qrvIsTree(type)) return TREE_CLASSIFICATION;
+  if (qrvIsNeuralClassification(type)) return NEURAL_CLASSIFICATION;
+  if (qrvIsDemographic(type)) return DEMOGRAPHIC_CLUSTERING;
+  if (qrvIsNeuralClustering(type)) return NEURAL_CLUSTERING;
+  if (qrvIsNeuralPrediction(type)) return NEURAL_PREDICTION;
+  if (qrvIsPrediction(type)) return RBF_PREDICTION;
+  if (type == QRV_LINEAR_REGRESSION) return LINEAR_REGRESSION;
+  // The other numbers that stand in text result files are those of statistics.
+  return type > QRV_NO_RESULT && type <= QRV_QUANTILE_STATISTICS_VARIANT ? STATISTICS : NOT_RECOGNISED;
 }

@@ -94,7 +94,7 @@ public:
   QRVNumericField *findContField(const QRVString &name) const;
   QRVNumericField *findDiscrNumField(const QRVString &name) const;
   QRVCategoricalField *findDiscrNonNumField(const QRVString &name) const;
-  // The same as a question.
+  // The same, but these answer whether there is such a field.
   bool getField(const QRVString &name, QRVField *&field) const { return (field = findField(name)); }
   bool getDiscreteField(const QRVString &name, QRVField *&field) const {
     return (field = findDiscrField(name));

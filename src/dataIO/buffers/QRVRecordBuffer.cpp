@@ -6,7 +6,7 @@
 #include "QRVFileErrors.h"
 
 short QRVRecordBuffer::open() {
-  constexpr long MaxNbPages = 1000;  // with smaller ones, each record would cost a write and a read
+  constexpr long MaxNbPages = 1000;  // with more and smaller pages, each record would cost a write and a read
 
   close();
   if (ivCapacity == 0) return 0;

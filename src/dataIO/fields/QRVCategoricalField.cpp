@@ -47,7 +47,7 @@ void QRVCategoricalField::setStringValue(std::string_view text) {
   ivIndexCached = false;
 }
 
-// Nearly every text has been met before. It is not blank then, and its index is found on the way.
+// Nearly every text is among the values already. It is not blank then, and the look-up has given its index.
 void QRVCategoricalField::setColumnValue(std::string_view text) {
   text = qrvRemoveTrailingBlanks(text);
   const long index = ivValues ? unlessTooMany(ivValues->lookup(text)) : UnknownValue;

@@ -78,7 +78,7 @@ public:
 
   // ---- The value of the current record --------------------------------------------------------------------
   bool isValidValue() const { return ivValid | ivAllValuesValid; }  // false: the value is missing
-  void setValidity(bool valid) {  // no replacement takes the place of a value that is made missing so
+  void setValidity(bool valid) {  // a value that this makes missing is not replaced
     ivValid = valid;
     ivIndexCached = false;
   }

@@ -11,8 +11,8 @@ namespace {
 
 constexpr const char *cvTypeWords[] = {"cont", "num", "cat", "discr-num", "bin"};
 constexpr QRV_FieldType cvTypes[] = {QRV_CONTINUOUS, QRV_NUMERIC, QRV_CATEGORICAL, QRV_DISCRETE_NUMERIC,
-                                     QRV_BINARY};
-// These two go by the numbers of their meanings.
+                                     QRV_BINARY};  // in the order of their words
+// In the order of QRV_Cardinality and of QRV_WidthUnit.
 constexpr const char *cvCardinalityWords[] = {"single", "multiple"};
 constexpr const char *cvUnitWords[] = {"absolute",      "stand-dev",      "range",
                                        "nice-absolute", "nice-stand-dev", "nice-range"};

@@ -9,10 +9,12 @@
 
 namespace {
 
-// A product with it spreads the bits of a word over the highest ones; no two words have the same.
+// A word times this number is the hash of the word. It spreads the bits of the word over the highest ones,
+// and is different for any two words.
 constexpr uint64_t Spread = 0x9E3779B97F4A7C15;
 
-// Most categories fit into a word. Of one length, they are the same when their hashes are.
+// Most categories are so short that their bytes fit into a word. Two of the same length are equal when their
+// hashes are.
 bool isShort(std::string_view text) {
   return text.size() <= sizeof(uint64_t);
 }
@@ -29,7 +31,7 @@ size_t hashOf(double number) {
   return std::bit_cast<uint64_t>(number + 0.0) * Spread;
 }
 
-// Of two values with one hash.
+// Whether two values with the same hash are equal.
 bool areSame(std::string_view a, std::string_view b) {
   return a.size() == b.size() && (isShort(a) || a == b);
 }

@@ -169,11 +169,25 @@ short QRVNumericField::setCycle(double begin, double length) {
 
 // ---- Statistics -------------------------------------------------------------------------------------------
 
+void QRVNumericField::initStatistics() {
+  if (isContinuous())
+    initContStatistics();
+  else
+    initDiscrStatistics();
+}
+
 void QRVNumericField::updateStatistics() {
   if (isContinuous())
     updateContStatistics();
   else
     updateDiscrStatistics();
+}
+
+void QRVNumericField::completeStatistics() {
+  if (isContinuous())
+    completeContStatistics();
+  else
+    completeDiscrStatistics();
 }
 
 void QRVNumericField::initContStatistics() {

@@ -49,7 +49,13 @@ public:
     ivIndexCached = false;
   }
   void setMissing();  // or the replacement of missing values
-  void setRealValue(double value, bool valid) { valid ? setValue(value) : setMissing(); }
+  void setRealValue(double value, bool valid) {
+    if (valid) {
+      setValue(value);
+    } else {
+      setMissing();
+    }
+  }
   void setValueAndValidate(double value) { setRealValue(value, value != MissingMarker); }
   // Returns it; when no value has it, UnknownValue, and the value is missing.
   long setValueByIndex(long index);
@@ -92,11 +98,9 @@ public:
 
   // ---- Statistics of continuous values --------------------------------------------------------------------
   // They take one pass or two, as QRVContinuousStatistics tells. An update counts the current value.
-  void initStatistics() override { isContinuous() ? initContStatistics() : initDiscrStatistics(); }
+  void initStatistics() override;
   void updateStatistics() override;
-  void completeStatistics() override {
-    isContinuous() ? completeContStatistics() : completeDiscrStatistics();
-  }
+  void completeStatistics() override;
   // The buckets of the statistics to come. Their lowest and highest limit are the limits of the field.
   void setBucketLayout(QRVBucketLayout layout) { ivBuckets = std::move(layout); }
   const QRVBucketLayout &getBucketLayout() const { return ivBuckets; }

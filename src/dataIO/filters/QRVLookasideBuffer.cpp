@@ -79,8 +79,10 @@ short QRVLookasideBuffer::open() {
   if (ivHasFailed) return QRV_ERROR;
   const short rc = ivInput.open();
   if (rc < 0) return rc;
-  if (isIn(Buffer::CHOSEN, ivBuffer) && ivAnnouncedSize < 0 && (ivAnnouncedSize = ivInput.getInputSize()) < 0)
-    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, cvInputMessages.sizeUnknown);
+  if (isIn(Buffer::CHOSEN, ivBuffer) && ivAnnouncedSize < 0) {
+    ivAnnouncedSize = ivInput.getInputSize();
+    if (ivAnnouncedSize < 0) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, cvInputMessages.sizeUnknown);
+  }
   if (isIn(Buffer::CHOSEN, ivUpdatable) && isIn(Buffer::READING, ivBuffer) && ivRecordNumber != 0 &&
       ivRecordNumber != ivBuffer->nbRows)
     qrvWarn(2335);

@@ -1,6 +1,6 @@
 // The functions that are always there: what each computes of a record, the rules for the width of its results, and
-// at the end the two tables that put these together. The signatures see to it that the arguments are what the code
-// takes them for.
+// at the end the two tables that put these together. Arguments are checked against the signatures there, so
+// that no function has to look at their number or their types.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -166,7 +166,8 @@ bool take(const QRVField *chosen, std::string &result) {
 
 template <class T>
 bool ifNotZero(Fields fields, T &result) {
-  return take(fields[0]->isValidValue() ? fields[numberOf(fields[0]) == 0 ? 2 : 1] : nullptr, result);
+  if (!fields[0]->isValidValue()) return take(nullptr, result);
+  return take(fields[numberOf(fields[0]) == 0 ? 2 : 1], result);
 }
 
 template <class T>

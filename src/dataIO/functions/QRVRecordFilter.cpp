@@ -5,10 +5,11 @@
 #include "QRVDMessages.h"
 
 short QRVLiteral::read(QRVBuffer &in, const QRVDataInput &input, QRVConstants &constants) {
+  enum Sign : size_t { MINUS, PLUS };
   constexpr const char *signs[] = {"-", "+"};
   const std::optional<size_t> sign = in.checkTokens(signs);
   if (!sign) return QRV_ERROR;
-  ivIsPositive = *sign == 1;
+  ivIsPositive = *sign == PLUS;
 
   const QRVString name = in.readToken();
   const QRVPredicate *predicate = QRVPredicate::get(name);

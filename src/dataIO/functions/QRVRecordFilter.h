@@ -44,7 +44,7 @@ public:
   QRVDisjunctiveNF(short &rc, long nbConjunctions, QRVBuffer &in, const QRVDataInput &input,
                    QRVConstants &constants);
 
-  bool eval() const;  // asks no more predicates than it takes
+  bool eval() const;  // ends at the first conjunction that holds
 
 private:
   short readConjunction(QRVBuffer &in, const QRVDataInput &input, QRVConstants &constants);

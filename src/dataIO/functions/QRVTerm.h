@@ -74,7 +74,8 @@ private:
   std::optional<T> ivDefault;
 };
 
-// It has a copy of the intervals. Its argument counts with the number that it holds, also when it is missing.
+// It has a copy of the intervals. An argument that is missing counts as the number that its field still
+// holds.
 template <class T>
 class QRV_EXPORT QRVDiscrTerm : public QRVTerm<T> {
 public:

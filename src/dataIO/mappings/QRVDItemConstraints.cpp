@@ -20,10 +20,11 @@ bool readConjunction(QRVBuffer &in, std::vector<QRVString> &items) {
 }  // namespace
 
 QRVDItemConstraints::QRVDItemConstraints(short &rc, QRVBuffer &in) {
+  enum Sign : size_t { MINUS, PLUS };
   constexpr const char *signs[] = {"-", "+"};
   const std::optional<size_t> sign = in.checkTokens(signs);
   const std::optional<long> nbConjunctions = sign ? in.readInteger() : std::nullopt;
-  including = sign != 0u;
+  including = sign.value_or(PLUS) == PLUS;
   bool isRead = nbConjunctions.has_value();
   for (long i = 0; isRead && i < *nbConjunctions; ++i)
     isRead = readConjunction(in, conjunctions.emplace_back());

@@ -68,7 +68,8 @@ short QRVDValueMapping::initialize(const QRVString &name) {
   return rc;
 }
 
-// The first pass lets the argument fields learn their values; only then can combinations be numbered.
+// Two passes: in the first one the argument fields learn their values, without which the combinations of the
+// second have no numbers.
 short QRVDValueMapping::readTable(const QRVString &name) {
   const auto fail = [&](int32_t message) { return qrvRefuse(message, {getName(), name}); };
   if (ivSource->open() < 0) return fail(2029);

@@ -23,7 +23,7 @@ public:
   // ---- Before the open ------------------------------------------------------------------------------------
   short initRecord(std::vector<QRVField *> fields) override;  // each needs a width by the open
   void setNUMERIC_C() { ivHasCLocale = true; }  // '.' is the decimal point, not that of the thread's locale
-  void setSingleTaskOnly() {}                   // it never is otherwise
+  void setSingleTaskOnly() {}                   // nothing to do: there are never several tasks
   void setMaxFileSize(long bytes) { ivMaxFileSize = bytes; }
 
   // ---- What was written -----------------------------------------------------------------------------------

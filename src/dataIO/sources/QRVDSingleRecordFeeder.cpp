@@ -126,16 +126,27 @@ void QRVDSingleRecordFeeder::setValue(const Column &column, std::optional<std::s
   const std::string_view text = qrvParseEscapedString(content.value_or(""), ivUnescaped);
   if (!column.field->isNumeric()) {
     auto &field = static_cast<QRVCategoricalField &>(*column.field);
-    if (column.isNull) return field.setMissing();
-    return content ? field.setValueN(text, true) : field.setStringValue("");
+    if (column.isNull) {
+      field.setMissing();
+    } else if (content) {
+      field.setValueN(text, true);
+    } else {
+      field.setStringValue("");
+    }
+    return;
   }
 
   auto &field = static_cast<QRVNumericField &>(*column.field);
   int isNumber;
   const double number = qrvStringToRealAll(text, isNumber);
-  if (isNumber) return column.isNull ? field.setMissing() : field.setValue(number);
-  field.setValidity(false);
-  report(QRV_WARNING, messageNoNumber, {text, field.getName()});
+  if (!isNumber) {
+    field.setValidity(false);
+    report(QRV_WARNING, messageNoNumber, {text, field.getName()});
+  } else if (column.isNull) {
+    field.setMissing();
+  } else {
+    field.setValue(number);
+  }
 }
 
 short QRVDSingleRecordFeeder::report(short severity, int32_t message,

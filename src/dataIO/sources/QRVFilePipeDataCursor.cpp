@@ -63,7 +63,7 @@ short QRVFilePipeDataCursor::readField(QRVBuffer &in) {
   std::unique_ptr<QRVField> field = qrvReadField(in, declared->name, declared->type, std::move(descr));
   if (!field) return QRV_ERROR;
   ivColumns.push_back({&addField(std::move(field)), place});
-  // The output cursor names a field's name mapping, which is nothing to a reader.
+  // QRVFlatFileOutputCursor writes the name mapping of a field there; it is skipped.
   return in.checkOptionalToken("name-mapping") && !in.getWholeLine() ? QRV_ERROR : 0;
 }
 

@@ -4,7 +4,7 @@ QRVPipeDataCursor::QRVPipeDataCursor(short &rc, QRVBuffer &in, const QRVString &
     : QRVFilePipeDataCursor(name, type) {
   const std::optional<QRVString> command = in.getLineAfter("command");
   rc = command && readCommonParameters(in) >= 0 ? 0 : QRV_ERROR;
-  if (rc >= 0) ivCommand = command->view();  // nothing runs on the word of a description that is wrong
+  if (rc >= 0) ivCommand = command->view();  // a description with a fault runs no command
 }
 
 short QRVPipeDataCursor::open2() {

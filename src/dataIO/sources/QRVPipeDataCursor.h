@@ -5,8 +5,8 @@
 //
 // The command runs with the rights of the server: no text that comes from SQL may ever reach it.
 //
-// A command that ends with a failure is a failed input, whatever it has written. Nobody asks how one ends whose
-// records were not read to their end.
+// When the command ends with a failure, the input has failed, whatever was written. That counts only when the
+// records are read to their end.
 #pragma once
 
 #include <cstdio>

@@ -54,14 +54,15 @@ bool take(std::string_view &text) {
   return true;
 }
 
-// Its name must end, and an attribute or the end of the tag must follow.
+// Behind "<column" must come the end of the tag, or a blank and an attribute: "<columns" is another tag.
 bool takeColumnStart(std::string_view &text) {
   std::string_view behindName = text;
   if (!take<COLUMN_START>(behindName)) return false;
   const std::string_view rest = withoutLeadingSpace(behindName);
+  const bool isTagEnd = rest.starts_with('>') || rest.starts_with("/>");
   const bool isWord = !rest.empty() && std::ranges::count("\"/<=>", rest.front()) == 0;
-  if (isWord ? rest.size() == behindName.size() : !rest.starts_with('>') && !rest.starts_with("/>"))
-    return false;
+  const bool isAttribute = isWord && rest.size() < behindName.size();
+  if (!isTagEnd && !isAttribute) return false;
   text = rest;
   return true;
 }

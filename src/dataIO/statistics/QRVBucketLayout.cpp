@@ -27,7 +27,7 @@ double lengthOf(QRV_WidthUnit unit, const Data &data) {
   return unit == QRV_RANGE || unit == QRV_NICE_RANGE ? data.maximum - data.minimum : 1;
 }
 
-// They end just above the maximum, which so lies in the last one.
+// Buckets from the minimum to just above the maximum, so that the last one holds that too.
 EqualBuckets betweenExtremes(const Data &data, long number) {
   return {data.minimum, data.maximum == 0 ? 1e-7 : data.maximum + std::abs(data.maximum) * 1e-7, number};
 }
@@ -43,13 +43,14 @@ EqualBuckets aroundMean(const Data &data, double width) {
 
 // The width near the given one that people like to read: 1, 2, 2.5, 5 or 10 times a power of ten.
 double niceWidth(double width) {
+  constexpr struct {
+    double end, nice;  // what lies below the end becomes nice
+  } steps[] = {{1.4999, 1}, {2.4999, 2}, {3.7499, 2.5}, {7.4999, 5}};
   const double power = std::pow(10, std::floor(std::log10(width)));
   const double digits = width / power;
-  return power * (digits < 1.4999   ? 1
-                  : digits < 2.4999 ? 2
-                  : digits < 3.7499 ? 2.5
-                  : digits < 7.4999 ? 5
-                                    : 10);
+  for (const auto &[end, nice] : steps)
+    if (digits < end) return power * nice;
+  return power * 10;
 }
 
 EqualBuckets makeNiceBuckets(const EqualBuckets &buckets) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-// More records than this part of all in the open buckets, and the limits do not fit the data.
+// The limits do not fit the data when a larger part of the records than this lies outside them.
 constexpr double maxOutside = 0.02;
 
 QRVString asDecimal(double value) {

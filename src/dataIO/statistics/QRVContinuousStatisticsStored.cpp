@@ -95,7 +95,10 @@ void QRVContinuousStatistics::setBuckets(long records, std::span<const long> fre
 // ---- Merging ----------------------------------------------------------------------------------------------
 
 void QRVContinuousStatistics::mergeWith(const QRVContinuousStatistics &other, bool secondPass) {
-  secondPass ? mergeSecondPass(other) : mergeFirstPass(other);
+  if (secondPass)
+    mergeSecondPass(other);
+  else
+    mergeFirstPass(other);
 }
 
 void QRVContinuousStatistics::mergeFirstPass(const QRVContinuousStatistics &other) {

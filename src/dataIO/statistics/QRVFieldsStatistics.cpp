@@ -136,7 +136,7 @@ short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
   if (!ivHasFields) return qrvRefuse(2057);
   const long nbFields = numberOfContinuousFields() + numberOfDiscreteFields();
   if (nbFields != std::ssize(fields))
-    qrvRefuse(2093, {nbFields, fields.size()});  // only a missing one does harm
+    qrvRefuse(2093, {nbFields, fields.size()});  // goes on: only a field that is not found ends the update
 
   for (size_t i = 0; i < ivContinuousFields.size(); ++i) {
     QRVNumericField &own = *ivContinuousFields[i];

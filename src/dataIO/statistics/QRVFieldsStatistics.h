@@ -11,7 +11,7 @@
 
 class QRV_EXPORT QRVFieldsStatistics {
 public:
-  // Without fields, which is not the same as with none: nothing can be merged into it.
+  // Has not even an empty list of fields: nothing can be merged into it before loadFromBuffer.
   QRVFieldsStatistics() = default;
   // A field without statistics gets empty ones.
   QRVFieldsStatistics(std::vector<QRVNumericField *> continuous, std::vector<QRVField *> discrete);

@@ -273,6 +273,8 @@ short QRVFieldsStatistics::loadFromBuffer(std::string_view text) {
   return 0;
 }
 
+// The constants stand for the numbers and line ends of a field, whose lengths are only known when they are
+// written.
 long QRVFieldsStatistics::estimateSize() const {
   const auto sizeOf = [](const std::vector<QRVString> &lines) {
     long size = 0;

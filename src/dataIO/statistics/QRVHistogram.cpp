@@ -66,7 +66,11 @@ long QRVHistogram::cellOf(double value, bool warns) const {
     return position < 0 ? Cell::min() : Cell::max();
   }
   const auto cell = static_cast<long>(position);
-  return position >= 0 ? cell : cell - 1 + static_cast<long>(inWidths(value - (cell - 1) * ivWidth));
+  if (position >= 0) return cell;
+  // The conversion has cut towards 0. The value lies in the cell below, unless it is the limit between the
+  // two.
+  const long below = cell - 1;
+  return below + static_cast<long>(inWidths(value - below * ivWidth));
 }
 
 // ---- Counts -----------------------------------------------------------------------------------------------
