@@ -97,7 +97,7 @@ bool QRVHRXDataCursorCS::readColumn(QRVBuffer &in) {
   return true;
 }
 
-// One that cannot be mined is left out.
+// Adds the columns of the partitioning key that the list lacks, unless they cannot be mined.
 void QRVHRXDataCursorCS::addKeyColumns() {
   for (const QRVPIndexColumnInfo &key : ivTable->partitioningKey().columns) {
     if (QRVHRXTableDescr::partKeyInFields(key.name, ivTable->columns())) continue;

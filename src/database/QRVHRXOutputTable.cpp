@@ -148,7 +148,7 @@ bool QRVHRXTableDescr::copyIndexes(QRVHRXTableDescr *basedOn) {
          createIndexes(table, std::move(indexes));
 }
 
-// Each one is tried. An index that the server refuses takes those before it along, with the rollback.
+// Tries every index. When the server refuses one, the rollback undoes those that were created before it.
 bool QRVHRXTableDescr::createIndexes(const QRVPTableInfo &table, QRVPDbManager::Indexes indexes) {
   bool done = true;
   Names taken;

@@ -6,7 +6,8 @@
 //   for (const QRVHRXColumnDescr &column : input.columns()) output.addColumn(column);
 //   if (output.createTablePDb(input) && output.createIndexPDb(&input)) insert(output.getInsertStmt());
 //
-// The database must be connected while it is asked. What answers false has been raised, but for mere questions.
+// The database must be connected while it is asked. An operation that fails answers false and has raised why;
+// a question that is answered with false has raised nothing.
 #pragma once
 
 #include <span>

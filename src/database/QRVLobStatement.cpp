@@ -66,7 +66,6 @@ void QRVLobStatement::traceCall(const char *name, SQLRETURN result, size_t numbe
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, " Call to " << call << " returns : " << result);
   } else if (call != "SQLExecDirect" && result != SQL_SUCCESS && result != SQL_NEED_DATA) {
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
-             " " << call << (number ? " " : "") << (number ? std::to_string(number) : "")
-                 << " returned : " << result);
+             " " << call << (number > 0 ? " " + std::to_string(number) : "") << " returned : " << result);
   }
 }

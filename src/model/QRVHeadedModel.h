@@ -62,7 +62,7 @@ public:
   std::optional<std::string_view> getPMMLWithoutPrunedNodes();
 
   // The document in the code page of the call in which the model came to be. Its declaration stays as it is.
-  short createPMMLEncoded();  // the others see to it
+  short createPMMLEncoded();  // makes it; the others call this when they need it
   std::optional<std::string_view> getPMMLInBuffer();
   int32_t getPMMLLength();
   // As a plain BLOB.

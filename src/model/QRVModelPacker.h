@@ -41,7 +41,7 @@ private:
   std::string ivText;      // not yet converted
   std::u16string ivUnits;  // not yet compressed; big-endian
   z_stream ivStream{};
-  int ivStartCode = Z_OK;  // after any other the stream takes nothing, which finish tells
+  int ivStartCode = Z_OK;  // any other: the stream could not be started, which finish raises
   gz_header ivGzipHeader{};
   uint32_t ivAdler32 = 1;  // of nothing
   std::string ivData;

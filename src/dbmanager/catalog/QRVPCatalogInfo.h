@@ -18,7 +18,7 @@ struct QRVPTableInfo {
   QRVString database = {};         // in which the table space lies, on the mainframe
 };
 
-// A column in the words of the catalog.
+// A column as the catalog describes it.
 struct QRVPDeclaredColumn {
   QRVString name;
   QRVString typeName;  // for a distinct type that of its source
@@ -28,7 +28,7 @@ struct QRVPDeclaredColumn {
   QRVString udtName = {}, udtSchema = {};  // the distinct type; empty for a built-in one
 };
 
-// The same in those of the database manager.
+// A column as the database manager describes it, for any server.
 struct QRVPColumnInfo {
   QRVString name;
   QRVP_SQL_DATA_TYPE dataType = QRVP_NONE;  // for a distinct type that of its source
@@ -62,7 +62,7 @@ struct QRVPIndexInfo {
   bool isUnique = false;
   bool isPrimaryKey = false;
   bool isPartitioned = false;
-  int32_t pctFree = -1;     // -1: as the server likes
+  int32_t pctFree = -1;     // -1: the server's default
   QRVString indexType;      // "CLUS": the rows lie in its order
   char reverseScans = 'N';  // 'Y' or 'N'
   int16_t minPctUsed = 0;

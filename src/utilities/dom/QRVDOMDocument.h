@@ -74,7 +74,7 @@ public:
   DOMString QRVStringToDOMString(const QRVString &text) const { return text.asUTF16(*ivContext.converter); }
 
   // ---- Navigation: a failure sets the node to null --------------------------------------------------------
-  // The result may be the start itself, so that a loop advances one handle.
+  // The handle that receives the result may be the one that is asked about, as in the loop above.
 
   DOM_Element getDOMDocumentElement() const { return ivDocument.getDocumentElement(); }
   const DOM_Element &castElement(const DOM_Node &node) const { return node; }
