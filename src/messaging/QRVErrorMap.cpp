@@ -55,7 +55,7 @@ constexpr Range engineRanges[] = {
 struct Codes {
   const char *warning, *engine, *other;
 };
-constexpr Codes sqlCodes = {"01HM0", "38M00", "38M01"};
+constexpr Codes sqlCodes = {"01HM0", "38M00", QRV_ERROR_SQLSTATE};
 constexpr Codes otherCodes = {"20102", "20100", "20101"};
 
 }  // namespace

@@ -12,6 +12,9 @@ enum QRVCallType : int {
   QRV_CALL_PMML_CONVERSION = 3  // the message number itself is the code
 };
 
+// The SQLSTATE of every error but those of the mining engines. It also stands for a failure that has no message.
+inline constexpr const char *QRV_ERROR_SQLSTATE = "38M01";
+
 class QRV_EXPORT QRVErrorMap {
 public:
   // Writes the external code of a message. A negative number has none: the result is -2 and the text stays.

@@ -14,8 +14,8 @@ void QRVStpAnswer::set(const char *state, const char *text) const {
 }
 
 void QRVStpAnswer::set(const QRVMessage &message) const {
-  if (message.number == 0) return set("38M01", "The call failed without a message.");
-  QRVString state = "38M01";
+  if (message.number == 0) return set(QRV_ERROR_SQLSTATE, "The call failed without a message.");
+  QRVString state = QRV_ERROR_SQLSTATE;
   QRVErrorMap::getExternalError(QRV_CALL_SQL, message.number, message.severity, state);
   set(state.c_str(), message.text.upToBytes(longestText).c_str());
 }

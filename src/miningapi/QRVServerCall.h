@@ -12,7 +12,7 @@ struct QRV_EXPORT QRVStpAnswer {
 
   // These two allocate nothing.
   void set(const char *state, const char *text) const;
-  void setOutOfMemory() const { set("38M01", "S 1003: Memory allocation error occurred."); }
+  void setOutOfMemory() const { set(QRV_ERROR_SQLSTATE, "S 1003: Memory allocation error occurred."); }
 
   void set(const QRVMessage &message) const;
   // The last message of an error object. Without one memory has run out.

@@ -24,10 +24,10 @@ int qrvRunProcedure(const QRVProcedure &procedure, const QRVServerBlock &server,
     const char *name = procedure.nameInMemoryTrace ? procedure.nameInMemoryTrace : procedure.entryPoint;
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "Memory exception in " << name);
   } catch (const std::exception &exception) {
-    server.answer.set("38M01", exception.what());
+    server.answer.set(QRV_ERROR_SQLSTATE, exception.what());
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, exception.what() << " in " << procedure.entryPoint);
   } catch (...) {
-    server.answer.set("38M01", "The procedure ended with an unknown exception.");
+    server.answer.set(QRV_ERROR_SQLSTATE, "The procedure ended with an unknown exception.");
   }
   QRVTRACE(QRV_MODELING, procedure.endTraceLevel, "Leaving " << procedure.entryPoint);
   return 0;

@@ -160,8 +160,8 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
   } catch (const std::bad_alloc &) {
     answer.setOutOfMemory();
   } catch (const std::exception &exception) {
-    answer.set("38M01", exception.what());
+    answer.set(QRV_ERROR_SQLSTATE, exception.what());
   } catch (...) {
-    answer.set("38M01", "The table function ended with an unknown exception.");
+    answer.set(QRV_ERROR_SQLSTATE, "The table function ended with an unknown exception.");
   }
 }

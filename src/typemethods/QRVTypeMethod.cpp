@@ -30,9 +30,9 @@ void QRVMethodCall::run(const char *method, std::span<void *const> pointers, Sha
   } catch (const std::bad_alloc &) {
     answer.set("38000", "The system has an memory allocation error");
   } catch (const std::exception &exception) {
-    answer.set("38M01", exception.what());
+    answer.set(QRV_ERROR_SQLSTATE, exception.what());
   } catch (...) {
-    answer.set("38M01", "The method ended with an unknown exception.");
+    answer.set(QRV_ERROR_SQLSTATE, "The method ended with an unknown exception.");
   }
 }
 
