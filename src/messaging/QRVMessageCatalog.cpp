@@ -75,7 +75,10 @@ QRVString QRVMessageCatalog::text(int32_t number, const char *defaultText, const
   return QRVString(QRVUTF16ptr{{result.getBuffer(), static_cast<size_t>(result.length())}}, *ivConverter);
 }
 
+QRVString QRVMessageCatalog::fullNumber(int32_t number, short severity) {
+  return QRVString(QRVMsg::severity(severity)) + " " + QRVString::fromInt(number) + ": ";
+}
+
 QRVString QRVMessageCatalog::fullText(int32_t number, short severity, const QRVInserts &inserts) const {
-  return QRVString(QRVMsg::severity(severity)) + " " + QRVString::fromInt(number) + ": " +
-         text(number, "An exception occurred.", inserts);
+  return fullNumber(number, severity) + text(number, "An exception occurred.", inserts);
 }

@@ -25,7 +25,9 @@ public:
   std::string asUTF8(const QRVString &text) const;
 
   QRVString text(int32_t number, const char *defaultText, const QRVInserts &inserts = {}) const;
-  // With the severity and the number before it: "E 2756: A record cannot be written to the table T".
+  // "E 2756: "
+  static QRVString fullNumber(int32_t number, short severity);
+  // Both: "E 2756: A record cannot be written to the table T".
   QRVString fullText(int32_t number, short severity, const QRVInserts &inserts) const;
 
 private:

@@ -42,6 +42,11 @@ bool replaces(short severity, short current) {
 
 }  // namespace
 
+std::string_view QRVMessage::withoutNumber() const {
+  const size_t numberLength = QRVMessageCatalog::fullNumber(number, severity).length();
+  return text.view().substr(std::min<size_t>(numberLength, text.length()));
+}
+
 // ---- The object of the thread ---------------------------------------------------------------------------
 
 QRVMsg *QRVMsg::getInstance() {

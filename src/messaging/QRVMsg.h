@@ -34,6 +34,8 @@ struct QRVMessage {
   short severity = QRV_INFORMATION;
   int32_t number = 0;  // 0: none
   QRVString text;      // "E 2756: A record cannot be written ..."
+
+  std::string_view withoutNumber() const;  // "A record cannot be written ..."
 };
 
 // What messaging has to know of a call.

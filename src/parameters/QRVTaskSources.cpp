@@ -122,11 +122,8 @@ TableCursor newTableCursor(QRVHRXDatabaseDescrCS &database, const QRVString &nam
 
 short refuseMiningData(const QRVInsert &table) {
   const QRVMsg *messaging = QRVMsg::getInstance();
-  const std::string_view message = messaging ? messaging->currentError().text.view() : "";
-  const size_t endOfNumber = message.find(": ");
-  const bool hasReason = endOfNumber != std::string_view::npos;
-  return qrvRefuse(2621,
-                   {table, hasReason ? message.substr(endOfNumber + 2) : "The mining data cannot be read."});
+  const std::string_view reason = messaging ? messaging->currentError().withoutNumber() : "";
+  return qrvRefuse(2621, {table, reason.empty() ? "The mining data cannot be read." : reason});
 }
 
 TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &miningData,
