@@ -62,7 +62,7 @@ void Connection::commit() {
   if (isInUnitOfWork(database())) database().run("COMMIT");
 }
 
-// It goes straight to SQLite: the way back must be open to a routine whose memory has run out.
+// Goes straight to SQLite: the way back must be open to a routine whose memory has run out.
 void Connection::rollback() {
   sqlite3 *const handle = database().handle();
   if (isInUnitOfWork(database()) && sqlite3_exec(handle, "ROLLBACK", nullptr, nullptr, nullptr))

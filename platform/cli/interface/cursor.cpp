@@ -95,7 +95,7 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
         put(indicator, SQLINTEGER{sizeof(double)});
         continue;
       }
-      // Nor do texts that fit.
+      // The same holds for texts that fit.
       if (isPlainText && cells[i].kind == Kind::Text && cells[i].text().size() < target.variable.size) {
         const std::string_view text = cells[i].text();
         text.copy(value, text.size());

@@ -16,7 +16,7 @@ class Connection;
 
 class Handles {
 public:
-  // Those of the process. They never end: other libraries may free theirs while the process exits.
+  // The handles of the process. They never end: other libraries may free theirs while the process exits.
   static Handles &all();
 
   // Numbers are never used again, so that a freed handle stays invalid.

@@ -10,7 +10,7 @@
 #include <tuple>
 #include <type_traits>
 
-// Both ends are allowed. The text tells the user.
+// The numbers that a setting takes, both ends included, and how a message shows them.
 struct QRVDMRange {
   const char *text;
   double from;
