@@ -15,8 +15,8 @@ namespace {
 constexpr size_t mostResults = 8;
 
 template <class Name>
-void add(std::vector<Name> &list, Name named) {
-  if (std::ranges::find(list, named) == list.end()) list.push_back(std::move(named));
+void addOnce(std::vector<Name> &list, Name name) {
+  if (std::ranges::find(list, name) == list.end()) list.push_back(std::move(name));
 }
 
 CompiledStatement compiled(sqlite3 *database, const std::string &query) {
@@ -37,30 +37,30 @@ std::string_view textAt(const CompiledStatement &row, int column) {
 }
 
 // The table whose rows or index begin at a page; nothing for the tables of SQLite itself.
-std::optional<Named> tableAt(sqlite3 *database, const char *schema, int page) {
+std::optional<TableName> tableAt(sqlite3 *database, const char *schema, int page) {
   const CompiledStatement table =
       compiled(database, "SELECT tbl_name FROM " + delimited(schema) +
                              ".sqlite_schema WHERE rootpage = ? AND tbl_name NOT LIKE 'sqlite%'");
   sqlite3_bind_int(table.get(), 1, page);
   if (!isAtRow(table)) return std::nullopt;
-  return Named{schema, std::string(textAt(table, 0))};
+  return TableName{schema, std::string(textAt(table, 0))};
 }
 
 // Nothing when the statement also reads what may change without a write to a table. The program into which SQLite
 // compiles a statement is the only place that tells all: while it compiles, SQLite names no table of which only the
 // columns of a USING are read.
-std::optional<std::vector<Named>> tablesOf(sqlite3_stmt *statement) {
+std::optional<std::vector<TableName>> tablesOf(sqlite3_stmt *statement) {
   constexpr int opcode = 1, page = 3, schema = 4;  // the columns of EXPLAIN
   sqlite3 *const database = sqlite3_db_handle(statement);
-  std::vector<Named> tables;
+  std::vector<TableName> tables;
   const CompiledStatement program = compiled(database, std::string("EXPLAIN ") + sqlite3_sql(statement));
   while (isAtRow(program)) {
     if (textAt(program, opcode) == "VOpen") return std::nullopt;
     if (textAt(program, opcode) != "OpenRead" && textAt(program, opcode) != "ReopenIdx") continue;
     const char *const name = sqlite3_db_name(database, sqlite3_column_int(program.get(), schema));
-    std::optional<Named> table = tableAt(database, name, sqlite3_column_int(program.get(), page));
+    std::optional<TableName> table = tableAt(database, name, sqlite3_column_int(program.get(), page));
     if (!table) return std::nullopt;
-    add(tables, *std::move(table));
+    addOnce(tables, *std::move(table));
   }
   return tables;
 }
@@ -103,12 +103,12 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
       case SQLITE_READ:
         break;
       case SQLITE_FUNCTION:
-        add<std::string>(effects->calls, second);
+        addOnce<std::string>(effects->calls, second);
         break;
       case SQLITE_INSERT:
       case SQLITE_UPDATE:
       case SQLITE_DELETE:
-        add<Named>(effects->writes, {schema, first});
+        addOnce<TableName>(effects->writes, {schema, first});
         if (std::string_view(first).starts_with("sqlite_")) effects->changesAll = true;
         break;
       case SQLITE_PRAGMA:  // the catalog reads the schema with those of tables and indexes, and its version
@@ -137,7 +137,7 @@ void KeptResults::onRollback(void *self) {
 
 void KeptResults::note(const Effects &effects) {
   ++ivClock;
-  for (const Named &table : effects.writes) ivChanged[table] = ivClock;
+  for (const TableName &table : effects.writes) ivChanged[table] = ivClock;
   if (effects.changesAll) changeAll();
 }
 
@@ -148,17 +148,17 @@ int KeptResults::versionOf(const std::string &schema) {
 
 std::optional<KeptResults::State> KeptResults::stateFor(sqlite3_stmt *statement, const Effects &effects) {
   if (sqlite3_stmt_isexplain(statement) || !isRepeatable(effects)) return std::nullopt;
-  std::optional<std::vector<Named>> tables = tablesOf(statement);
+  std::optional<std::vector<TableName>> tables = tablesOf(statement);
   if (!tables) return std::nullopt;
   State state{ivClock, *std::move(tables), {}};
-  for (const Named &table : state.tables) {
+  for (const TableName &table : state.tables) {
     if (!state.versions.contains(table.schema)) state.versions[table.schema] = versionOf(table.schema);
   }
   return state;
 }
 
 bool KeptResults::isUnwritten(const State &state) const {
-  return state.clock >= ivAllChanged && std::ranges::none_of(state.tables, [&](const Named &table) {
+  return state.clock >= ivAllChanged && std::ranges::none_of(state.tables, [&](const TableName &table) {
            const auto changed = ivChanged.find(table);
            return changed != ivChanged.end() && changed->second > state.clock;
          });

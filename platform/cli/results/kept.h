@@ -22,14 +22,14 @@ namespace hrx {
 class Result;
 
 // A table together with the schema that holds it.
-struct Named {
+struct TableName {
   std::string schema, name;
-  auto operator<=>(const Named &) const = default;
+  auto operator<=>(const TableName &) const = default;
 };
 
 // What a statement does, as SQLite's compiler tells it.
 struct Effects {
-  std::vector<Named> writes;
+  std::vector<TableName> writes;
   std::vector<std::string> calls;  // functions
   bool changesAll = false;  // it changes a schema or the set of schemas, or goes back to an older state
   bool setsSavepoint = false;
@@ -67,7 +67,7 @@ public:
   // same data.
   struct State {
     uint64_t clock = 0;
-    std::vector<Named> tables;            // that the statement reads
+    std::vector<TableName> tables;        // that the statement reads
     std::map<std::string, int> versions;  // schema -> count of commits by others
   };
   std::optional<State> stateFor(sqlite3_stmt *statement, const Effects &effects);
@@ -98,7 +98,7 @@ private:
   // Counts the changes made by this connection; a table is out of date when its last change is younger.
   uint64_t ivClock = 0;
   uint64_t ivAllChanged = 0;
-  std::map<Named, uint64_t> ivChanged;
+  std::map<TableName, uint64_t> ivChanged;
   std::list<Kept> ivResults;  // the last used first
 };
 
