@@ -1,5 +1,6 @@
 #include "QRVSActiveField.h"
 
+#include "QRVMessages.h"
 #include "QRVSReport.h"
 
 namespace {
@@ -7,7 +8,7 @@ namespace {
 constexpr long cvManyValues = 1000;            // comparing more takes long: the user is told
 constexpr double cvUnitWithoutSpread = 0.001;  // the distance unit of a field whose values are all the same
 
-short warn(int32_t message, const QRVInserts &inserts = {}) {
+short warn(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, inserts);
 }
 
@@ -22,13 +23,13 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
       ivSimilarities(std::max(0L, ivField->getNbValues())) {
   std::optional<double> scale = settings.similarityScale;
   if (scale && !(*scale > 0 && std::isfinite(*scale))) {
-    rc = warn(3107);
+    rc = warn(msg::similarityScaleNotPositive);
     scale.reset();
   }
   if (ivNumber) {
     ivDistanceUnit = scale ? *scale : distanceUnit(rc);
   } else if (scale) {
-    rc = warn(3108);
+    rc = warn(msg::categoricalScaleIgnored);
   }
   if (ivField->getFieldType() == QRV_CONTINUOUS) {
     layOutBuckets();
@@ -37,8 +38,10 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
   const long nbValues = std::max(0L, ivField->getNbValues());
   if (nbValues > cvManyValues) {
     const QRVInserts inserts = {ivField->getName(), nbValues};
-    warn(3146, inserts);
-    if (qrvsReport([&](QRVMsg &to) { return to.iupdateStatusMessage(3146, inserts); }) < 0) rc = QRV_ERROR;
+    warn(msg::clusteringMayBeSlow, inserts);
+    if (qrvsReport([&](QRVMsg &to) { return to.iupdateStatusMessage(msg::clusteringMayBeSlow, inserts); }) <
+        0)
+      rc = QRV_ERROR;
   }
   ivRows.resize(nbValues);
   if (ivNumber && rc >= 0 && compareNumbers() < 0) rc = QRV_ERROR;
@@ -50,7 +53,7 @@ double QRVSActiveField::distanceUnit(short &rc) const {
   const double variance = histogram ? histogram->getVariance()
                                     : ivNumber->numericStats().value_or(QRVNumericField::Summary()).variance;
   if (variance > 0) return 0.5 * std::sqrt(variance);
-  rc = warn(3106);
+  rc = warn(msg::fieldWithoutSpread);
   return cvUnitWithoutSpread;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "QRVMessages.h"
 #include "QRVSSegmentationModel.h"
 #include "QRVTrace.h"
 
@@ -72,9 +73,10 @@ short QRVSSegmentationModel::doFinalPass() {
   if (rc = calculateQuality(); rc < 0) return rc;
   writeFieldCondorcetValues();
   if (ivUnscorableRecords > cvUnscorableRecords)
-    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3184, {ivUnscorableRecords});
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::recordsThatJoinedNoCluster, {ivUnscorableRecords});
   ivDataInput->close();
-  if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->iupdateStatusPhase(QRVS_FINISHED, 1, 1);
+  if (QRVMsg *messaging = QRVMsg::getInstance())
+    messaging->iupdateStatusPhase(msg::Number{QRVS_FINISHED}, 1, 1);
   rc = copySegmentsInResult(QRV_CLUSTER_FOR_VISUALIZATION);
   calcExecTimeIsEnough(QRVS_FINISHED);
   return rc;
@@ -129,7 +131,7 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   readRecord();
   if (std::ranges::none_of(ivRecord, [](const auto &value) { return value.row >= 0; })) {
     if (ivPassNumber == 1 && ++ivUnscorableRecords <= cvUnscorableRecords)
-      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3135);
+      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::recordJoinsNoCluster);
     return;
   }
 
@@ -175,29 +177,33 @@ void QRVSSegmentationModel::calcMinPercOfMovedRecords(std::vector<long> before,
 short QRVSSegmentationModel::calculateQuality() {
   ivQuality = ivSegments->calculateCondorcet();
   if (const short rc = checkIsFinite(ivQuality); rc < 0) return rc;
-  return qrvsReport([this](QRVMsg &to) { return to.iupdateStatusQuality(3060, ivQuality.condorcetValue); });
+  return qrvsReport(
+      [this](QRVMsg &to) { return to.iupdateStatusQuality(msg::condorcetValue, ivQuality.condorcetValue); });
 }
 
 // After a training pass.
 short QRVSSegmentationModel::reportSegments() {
   if (ivSegments->removeEmpty() > 0) {
-    if (const short rc = qrvsReport([](QRVMsg &to) { return to.iupdateStatusMessage(3072); }); rc < 0)
+    if (const short rc =
+            qrvsReport([](QRVMsg &to) { return to.iupdateStatusMessage(msg::emptyClustersRemoved); });
+        rc < 0)
       return rc;
   }
   if (const short rc = calculateQuality(); rc < 0) return rc;
   traceQuality();
   return qrvsReport([this](QRVMsg &to) {
     return to.iupdateStatusMessage(
-        3071, {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
+        msg::passFinished,
+        {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
   });
 }
 
 void QRVSSegmentationModel::traceQuality() const {
   if (!QRVTrace::isEnabled(QRV_KERNEL, QRVTRC_BASIC)) return;
   for (size_t i = 0; i < ivQuality.segments.size(); ++i)
-    QRVMsg::trace(QRV_KERNEL, 1, 3020,
+    QRVMsg::trace(QRV_KERNEL, 1, msg::qualityOfCluster,
                   {ivPassNumber, i, QRVString::fromRealCDecimal(ivQuality.segments[i].condorcetValue, 6)});
-  QRVMsg::trace(QRV_KERNEL, 1, 3021,
+  QRVMsg::trace(QRV_KERNEL, 1, msg::qualityOfClustering,
                 {ivPassNumber, QRVString::fromRealCDecimal(ivQuality.condorcetValue, 6)});
 }
 
@@ -209,7 +215,7 @@ void QRVSSegmentationModel::writeFieldCondorcetValues() const {
                                 [this](size_t field) { return ivActiveFields[field].isCategorical(); });
   for (size_t i = 0; i < ivQuality.segments.size(); ++i)
     for (const size_t field : fields)
-      QRVMsg::trace(QRV_KERNEL, 1, 3022,
+      QRVMsg::trace(QRV_KERNEL, 1, msg::qualityOfFieldInCluster,
                     {ivActiveFields[field].getField().getName(), i,
                      QRVString::fromRealCDecimal(ivQuality.segments[i].fieldCondorcetValues[field], 6)});
 }

@@ -1,6 +1,7 @@
 // Reports of a build. They return 0, or a negative status when somebody wants it to stop, which has been raised then.
 #pragma once
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVTimer.h"
 
@@ -8,7 +9,9 @@ template <class Report>
 short qrvsReport(Report makeReport) {
   QRVMsg *messaging = QRVMsg::getInstance();
   if (!messaging) return QRV_ERROR;
-  return makeReport(*messaging) == QRV_NO_CANCEL ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3180);
+  return makeReport(*messaging) == QRV_NO_CANCEL
+             ? 0
+             : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::clusteringCancelled);
 }
 
 // For a long step that has nothing to report: repeats the last report when there was none for a while, so that a cancel

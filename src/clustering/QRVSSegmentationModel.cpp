@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "QRVKernelInfo.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -62,19 +63,21 @@ short QRVSSegmentationModel::build() {
 
 short QRVSSegmentationModel::reportPhase(QRVSPhase phase, long iteration) {
   ivProgress = 0;
-  return qrvsReport([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, iteration, 0); });
+  return qrvsReport(
+      [=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(msg::Number{phase}, iteration, 0); });
 }
 
 short QRVSSegmentationModel::inputFailure() {
   const QRVDataInput::State state = ivDataInput->getState();
   ivDataInput->close();
-  if (state == QRVDataInput::END_OF_DATA) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3101);
-  if (state == QRVDataInput::FAILED) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3102);
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3103);
+  if (state == QRVDataInput::END_OF_DATA)
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noInputRecords);
+  if (state == QRVDataInput::FAILED) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::readingInputFailed);
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::inputClosed);
 }
 
 short QRVSSegmentationModel::checkIsFinite(const QRVSQuality &quality) {
-  return quality.isFinite ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3185);
+  return quality.isFinite ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::weightOrScaleOutOfRange);
 }
 
 // ---- The start --------------------------------------------------------------------------------------------
@@ -90,7 +93,7 @@ short QRVSSegmentationModel::start() {
   if (rc < 0) return rc;
 
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1)) {
-    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3142);
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::similarityThresholdReplaced);
     ivSimilarityThreshold = 0.5;
   }
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - read parameters from parameter class done");
@@ -134,7 +137,7 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
     if (same == kept.end())
       kept.push_back(settings);
     else if (same->usage == QRV_ACTIVE)
-      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3111, {name});
+      QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::repeatedFieldNameIgnored, {name});
   }
   ivFields = std::move(kept);
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "MDL::ctor - after elimFields  statFlds=" << ivFields.size());
@@ -185,11 +188,11 @@ short QRVSSegmentationModel::convertAct2SupplFields() {
     return settings.usage != QRV_ACTIVE || settings.usageGiven || !hasTooFewFrequentValues(*settings.field);
   });
   for (QRVFieldSettings &settings : converted) {
-    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3182, {settings.field->getName()});
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::fieldMadeSupplementary, {settings.field->getName()});
     settings.usage = QRV_SUPPLEMENTARY;
   }
   ivWork.activeFields = std::ranges::count(ivFields, QRV_ACTIVE, &QRVFieldSettings::usage);
-  return ivWork.activeFields > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3183);
+  return ivWork.activeFields > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noActiveFieldLeft);
 }
 
 short QRVSSegmentationModel::prepareFields() {

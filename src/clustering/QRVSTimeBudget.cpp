@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 #include "hrxadmin.h"
@@ -68,7 +69,7 @@ QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, con
                                                   << " sec");
   }
   if (!isInTime)
-    answer.rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 3181,
+    answer.rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::clusteringTooSlow,
                                   {predicted, ivDesiredExecTime, static_cast<long>(elapsed)});
   return answer;
 }

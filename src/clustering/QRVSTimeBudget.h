@@ -8,15 +8,16 @@
 
 #include <cstdint>
 
+#include "QRVMessages.h"
 #include "QRVTimer.h"
 
 // The phases of a build. Their values are the numbers of the messages that name them, not their order.
 enum QRVSPhase : int32_t {
-  QRVS_STARTING = 3050,
-  QRVS_STATISTICS = 3051,
-  QRVS_SEGMENTATION = 3052,
-  QRVS_FINISHED = 3054,
-  QRVS_WRITING_RESULT = 3056,
+  QRVS_STARTING = msg::clusteringStarts,
+  QRVS_STATISTICS = msg::gatheringStatistics,
+  QRVS_SEGMENTATION = msg::buildingClusters,
+  QRVS_FINISHED = msg::clusteringFinished,
+  QRVS_WRITING_RESULT = msg::finalPass,
 };
 
 // What there is to do, and how much of it is done.

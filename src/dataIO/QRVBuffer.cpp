@@ -6,12 +6,13 @@
 #include <utility>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVTextValue.h"
 
 namespace {
 
 void raiseUnexpected(const QRVString &word, const char *expected, short severity = QRV_ERROR) {
-  QRVMsg::exception(severity, QRV_DATA_ACCESS, 2001, {word, expected});
+  QRVMsg::exception(severity, QRV_DATA_ACCESS, msg::unexpectedWord, {word, expected});
 }
 
 template <class Number>
@@ -57,7 +58,7 @@ std::optional<size_t> QRVBuffer::checkTokens(std::span<const char *const> keywor
     accepted += i == 0 ? "" : ", ";
     accepted += keywords[i];
   }
-  QRVMsg::exception(severity, QRV_DATA_ACCESS, 2002, {word, accepted});
+  QRVMsg::exception(severity, QRV_DATA_ACCESS, msg::unknownWord, {word, accepted});
   return std::nullopt;
 }
 
@@ -72,12 +73,12 @@ std::optional<double> QRVBuffer::readReal() {
 void QRVBuffer::extend(size_t lineSize) {
   if (lineSize <= ivLineSize) return;
   ivLineSize = lineSize;
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2100, {lineSize});
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::lineBufferEnlarged, {lineSize});
 }
 
 std::optional<QRVString> QRVBuffer::getWholeLine(bool trimTrailingBlanks) {
   if (!ivStream.good()) {
-    qrvWarn(2006);
+    qrvWarn(msg::textEndedBeforeLine);
     return std::nullopt;
   }
   QRVString line;

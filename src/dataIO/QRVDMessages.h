@@ -4,9 +4,9 @@
 #include "QRVMsg.h"
 
 // Both return the status that goes with the message.
-inline short qrvRefuse(int32_t message, const QRVInserts &inserts = {}) {
+inline short qrvRefuse(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
 }
-inline short qrvWarn(int32_t message, const QRVInserts &inserts = {}) {
+inline short qrvWarn(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, message, inserts);
 }

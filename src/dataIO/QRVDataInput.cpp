@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
@@ -163,7 +164,7 @@ std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const
     const auto found = std::ranges::find_if(ivFields, [&](const QRVField *field) {
       return field->getName() == name && std::ranges::find(bound, field) == bound.end();
     });
-    if (found == ivFields.end()) qrvRefuse(2009, {ivName, name});
+    if (found == ivFields.end()) qrvRefuse(msg::noInputField, {ivName, name});
     bound.push_back(found == ivFields.end() ? nullptr : *found);
   }
   return bound;
@@ -237,7 +238,7 @@ bool QRVDataSourceInput::skipRecord(long count) {
 }
 
 short QRVDataSourceInput::rewind() {
-  if (ivState != OPEN && ivState != END_OF_DATA) return qrvRefuse(2049, {ivName});
+  if (ivState != OPEN && ivState != END_OF_DATA) return qrvRefuse(msg::closedInputNotRewound, {ivName});
   ivRecordNumber = 0;
   updateComputedFields(QRV_COMPUTE_REWIND);
   return rewind2();

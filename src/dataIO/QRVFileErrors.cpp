@@ -6,7 +6,7 @@
 #include "QRVDMessages.h"
 #include "QRVUError.h"
 
-short qrvRaiseWithErrno(int32_t message, const std::string &fileName) {
+short qrvRaiseWithErrno(msg::Number message, const std::string &fileName) {
   char number[16];
   std::snprintf(number, sizeof number, "0x%04x", errno);
   return qrvRefuse(message, {fileName, number});

@@ -6,6 +6,6 @@
 #include "QRVMsg.h"
 
 // With the name of the file and errno, as in 0x001c.
-short qrvRaiseWithErrno(int32_t message, const std::string &fileName);
+short qrvRaiseWithErrno(msg::Number message, const std::string &fileName);
 // The failure that QRVUFile has kept.
 short qrvRaiseFileError();

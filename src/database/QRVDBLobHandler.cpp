@@ -5,6 +5,7 @@
 
 #include "QRVHRXColumnDescr.h"
 #include "QRVLobStatement.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVSqlName.h"
 #include "QRVTrace.h"
@@ -25,7 +26,7 @@ constexpr struct {
 
 constexpr QRVSqlType BLOB = {"BLOB", SQL_C_BINARY, SQL_BLOB};
 
-void fail(int32_t message, const QRVInserts &inserts) {
+void fail(msg::Number message, const QRVInserts &inserts) {
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
 }
 
@@ -57,17 +58,17 @@ std::string sqlInsert(const QRVLobLocator &locator) {
 // There is no such row, or its value is NULL.
 void failToFind(const QRVLobLocator &locator, const char *record) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, record);
-  fail(2355, {locator.lobId, locator.tableName, locator.lobColName});
+  fail(msg::noValueForId, {locator.lobId, locator.tableName, locator.lobColName});
 }
 
 bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVString &tableName) {
   if (column.type != "BLOB" && column.type != "STRUCT") {
-    fail(2358, {column.name, tableName});
+    fail(msg::columnCannotHoldModel, {column.name, tableName});
     return false;
   }
   for (const auto &model : modelTypes) {
     if (model.kind != kind || column.udtName == model.columnType) continue;
-    fail(2360, {column.name, tableName, model.columnType});
+    fail(msg::lobColumnOfWrongType, {column.name, tableName, model.columnType});
     return false;
   }
   return true;
@@ -79,17 +80,18 @@ std::optional<QRVDBLobHandler::Row> QRVDBLobHandler::checkTable(const QRVLobLoca
                                                                 QRV_ResultType kind) {
   const std::vector<QRVCatalogColumn> columns = QRVCatalogTable(ivDatabase).lookUp(locator.tableName);
   if (columns.empty()) {
-    fail(2359, {locator.tableName});
+    fail(msg::lobTableNotFound, {locator.tableName});
     return std::nullopt;
   }
   const auto lobColumn = std::ranges::find(columns, locator.lobColName, &QRVCatalogColumn::name);
   const auto idColumn = std::ranges::find(columns, locator.lobIdColName, &QRVCatalogColumn::name);
   if (lobColumn == columns.end() && idColumn == columns.end()) {
-    fail(2357, {locator.lobColName, locator.lobIdColName, locator.tableName});
+    fail(msg::lobAndIdColumnNotFound, {locator.lobColName, locator.lobIdColName, locator.tableName});
     return std::nullopt;
   }
   if (lobColumn == columns.end() || idColumn == columns.end()) {
-    fail(2356, {lobColumn == columns.end() ? locator.lobColName : locator.lobIdColName, locator.tableName});
+    fail(msg::lobColumnNotFound,
+         {lobColumn == columns.end() ? locator.lobColName : locator.lobIdColName, locator.tableName});
     return std::nullopt;
   }
   QRVHRXColumnDescr id{*idColumn};
@@ -208,7 +210,8 @@ bool QRVDBLobHandler::checkStored(const Row &row, std::string_view bytes) {
   QRVLobStatement select(ivDatabase, "SELECT");
   const bool isStored = select.start(sqlSelect(row.locator, STORED), {row.id}) && select.execute() &&
                         select.fetch() && select.getData(1) == bytes;
-  if (select.freeStmt() && !isStored) fail(2361, {row.locator.lobId, row.locator.tableName});
+  if (select.freeStmt() && !isStored)
+    fail(msg::tableDoesNotKeepModel, {row.locator.lobId, row.locator.tableName});
   return isStored;
 }
 

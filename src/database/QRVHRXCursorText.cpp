@@ -18,6 +18,7 @@
 #include "QRVDatabaseTrace.h"
 #include "QRVFieldText.h"
 #include "QRVHRXDataCursorCS.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ bool QRVHRXDataCursorCS::readTable(QRVBuffer &in) {
   if (!in.checkToken("table")) return false;
   bool exists = false;
   if (!ivTable->setName(schema, in.getLine().value_or("")) || !ivTable->getTableInfo(exists)) return false;
-  if (!exists) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {getSchema(), getTable()});
+  if (!exists) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tableNotFound, {getSchema(), getTable()});
   return exists;
 }
 

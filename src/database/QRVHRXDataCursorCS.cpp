@@ -3,6 +3,7 @@
 #include "QRVDatabaseTrace.h"
 #include "QRVFieldText.h"
 #include "QRVHRXFieldDescr.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -177,9 +178,9 @@ bool QRVHRXDataCursorCS::DbFetchRecords() {
     case QRVRowBlocks::NO_MORE_ROWS:
       ivState = END_OF_DATA;
       if (ivRowsRead + ivRowsSkipped > 0)
-        QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2318, {ivRowsRead, ivRowsRejected});
+        QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::recordsRead, {ivRowsRead, ivRowsRejected});
       else
-        QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2320, {getSchema(), getTable()});
+        QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tableDeliversNoRecords, {getSchema(), getTable()});
       return false;
   }
   return false;
@@ -215,7 +216,7 @@ bool QRVHRXDataCursorCS::setFields(const char *row) {
 
 // What stands behind the NUL would be lost, and the text taken for another category.
 bool QRVHRXDataCursorCS::failAtNul(const QRVField &field) {
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2327, {field.getName(), getSchema(), getTable()});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::textWithNul, {field.getName(), getSchema(), getTable()});
   fail();
   return false;
 }

@@ -7,6 +7,7 @@
 
 #include "QRVBuffer.h"
 #include "QRVDatabaseTrace.h"
+#include "QRVMessages.h"
 #include "QRVUNLS.h"
 
 namespace {
@@ -49,7 +50,7 @@ std::shared_ptr<QRVHRXDatabaseDescrCS> QRVHRXDatabaseDescrCS::create(QRVBuffer &
   if (rc < 0) return nullptr;
   if (database->ivUserId.isEmpty()) database->ivUserId = loginName();
   if (!database->ivUserId.isEmpty()) return database;
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 222, {"HRX user unknown"});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::connectionFailed, {"HRX user unknown"});
   return nullptr;
 }
 

@@ -11,6 +11,7 @@
 
 #include "QRVDatabaseTrace.h"
 #include "QRVHRXDataCursorCS.h"
+#include "QRVMessages.h"
 #include "QRVPOperation.h"
 
 namespace {
@@ -82,7 +83,7 @@ short QRVHRXTableDescr::checkKeepsSource(const QRVHRXTableDescr &source) {
   bool exists = false;
   if (!getTableInfo(exists)) return QRV_ERROR;
   const bool isKept = !exists || (ivAppend && tableType() == 'T');
-  return isKept ? short{0} : qrvpError(4771, {sqlName(), QRVString(tableType())});
+  return isKept ? short{0} : qrvpError(msg::outputTableExists, {sqlName(), QRVString(tableType())});
 }
 
 short QRVHRXTableDescr::defineColumns(QRVPDbManager::Columns &definitions) {
@@ -107,7 +108,7 @@ short QRVHRXTableDescr::createLikeForeign(QRVPTableInfo &table, QRVHRXTableDescr
   QRVPTableInfo model;
   const bool isFound = foreign.queryTable(rc, model, basedOn.ivTable, basedOn.ivSchema, false);
   if (rc < 0) return rc;
-  if (!isFound) return qrvpError(4792, {basedOn.ivSchema, basedOn.ivTable});
+  if (!isFound) return qrvpError(msg::tableNotInCatalog, {basedOn.ivSchema, basedOn.ivTable});
   QRVPTableSpaceInfo space;
   space.name = model.tablespace;
   space.database = model.database;
@@ -156,7 +157,7 @@ bool QRVHRXTableDescr::createIndexes(const QRVPTableInfo &table, QRVPDbManager::
     if (manager().createIndex(table, index, taken) >= 0) continue;
     // A table is of use without its indexes: the warning takes the place of the error.
     if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->itolerateError();
-    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2321, {index.name, ivSchema, ivTable});
+    QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, msg::indexNotCreated, {index.name, ivSchema, ivTable});
     done = false;
   }
   return done;
@@ -168,19 +169,20 @@ bool QRVHRXTableDescr::checkForAppend() {
   QRVPDbManager::Columns existing;
   if (manager().getColumnDefs(existing, ivTable, ivSchema, false) < 0) return false;
   if (existing.size() < ivColumns.size()) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2323, {ivSchema, ivTable});
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tooFewColumnsToAppend, {ivSchema, ivTable});
     return false;
   }
   for (const QRVHRXColumnDescr &column : ivColumns) {
     if (std::ranges::find(existing, column.name, &QRVPColumnInfo::name) != existing.end()) continue;
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2325, {column.name, ivSchema, ivTable});
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::noColumnToAppendTo, {column.name, ivSchema, ivTable});
     return false;
   }
   for (const QRVPColumnInfo &column : existing) {
     if (column.isNullable ||
         std::ranges::find(ivColumns, column.name, &QRVHRXColumnDescr::name) != ivColumns.end())
       continue;
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2326, {column.name, ivSchema, ivTable});
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::furtherColumnNotNullable,
+                      {column.name, ivSchema, ivTable});
     return false;
   }
   return true;

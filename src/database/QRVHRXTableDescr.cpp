@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDatabaseTrace.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVSqlName.h"
 
@@ -64,12 +65,13 @@ bool QRVHRXTableDescr::readCatalog() {
   std::optional<std::vector<QRVCatalogColumn>> catalog = readColumns();
   if (!catalog) return false;
   ivCatalog = std::move(*catalog);
-  if (ivCatalog.empty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {ivSchema, ivTable});
+  if (ivCatalog.empty())
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tableNotFound, {ivSchema, ivTable});
   return !ivCatalog.empty();
 }
 
 bool QRVHRXTableDescr::checkHasColumns() const {
-  if (ivColumns.empty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2306, {0});
+  if (ivColumns.empty()) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tableWithoutUsableColumn, {0});
   return !ivColumns.empty();
 }
 
@@ -95,7 +97,7 @@ std::optional<QRVHRXColumnDescr> QRVHRXTableDescr::describeColumn(const QRVStrin
   const std::optional<std::vector<QRVCatalogColumn>> candidates = readColumnsNamed(name);
   if (!candidates) return std::nullopt;
   if (const QRVCatalogColumn *column = findColumn(*candidates, name)) return QRVHRXColumnDescr{*column};
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2308, {ivSchema, ivTable, name});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::noColumnInTable, {ivSchema, ivTable, name});
   return std::nullopt;
 }
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "QRVMessages.h"
 #include "QRVPerThread.h"
 
 namespace {
@@ -15,11 +16,11 @@ QRVPHeldMessages *&innermost() {
 
 // ---- Messages ---------------------------------------------------------------------------------------------
 
-short qrvpError(int32_t number, const QRVInserts &inserts) {
+short qrvpError(msg::Number number, const QRVInserts &inserts) {
   return QRVPHeldMessages::holdOrRaise({QRV_ERROR, number, inserts});
 }
 
-short qrvpWarning(int32_t number, const QRVInserts &inserts) {
+short qrvpWarning(msg::Number number, const QRVInserts &inserts) {
   return QRVPHeldMessages::holdOrRaise({QRV_WARNING, number, inserts});
 }
 
@@ -46,7 +47,7 @@ short QRVPHeldMessages::holdOrRaise(const Message &message) {
 // ---- Operations -------------------------------------------------------------------------------------------
 
 void QRVPOperation::write(const std::string &text) const {
-  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, 4891, {ivClassName, ivName, text});
+  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, msg::managerTrace, {ivClassName, ivName, text});
 }
 
 short QRVPOperation::end(short rc) const {
@@ -54,11 +55,11 @@ short QRVPOperation::end(short rc) const {
   return rc;
 }
 
-short QRVPOperation::failWith(int32_t message, const QRVInserts &inserts) const {
+short QRVPOperation::failWith(msg::Number message, const QRVInserts &inserts) const {
   return end(qrvpError(message, inserts));
 }
 
-short QRVPOperation::rejectWith(int32_t message, const QRVInserts &inserts) const {
+short QRVPOperation::rejectWith(msg::Number message, const QRVInserts &inserts) const {
   end(QRV_ERROR);
   return qrvpError(message, inserts);
 }

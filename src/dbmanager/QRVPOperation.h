@@ -13,8 +13,8 @@
 #include "QRVTrace.h"
 
 // Raise a message of the processing library, and return its severity as the status.
-QRV_EXPORT short qrvpError(int32_t number, const QRVInserts &inserts = {});
-QRV_EXPORT short qrvpWarning(int32_t number, const QRVInserts &inserts = {});
+QRV_EXPORT short qrvpError(msg::Number number, const QRVInserts &inserts = {});
+QRV_EXPORT short qrvpWarning(msg::Number number, const QRVInserts &inserts = {});
 
 // A message writes a row into the task's error table, and that row is committed together with all that is
 // pending: a DROP whose CREATE has just failed would become final. So while an operation has work under way,
@@ -33,12 +33,12 @@ public:
 private:
   struct Message {
     short severity;
-    int32_t number;
+    msg::Number number;
     QRVInserts inserts;
   };
   static short holdOrRaise(const Message &message);
-  friend short qrvpError(int32_t, const QRVInserts &);
-  friend short qrvpWarning(int32_t, const QRVInserts &);
+  friend short qrvpError(msg::Number, const QRVInserts &);
+  friend short qrvpWarning(msg::Number, const QRVInserts &);
 
   QRVPHeldMessages *const ivOuter;
   std::vector<Message> ivMessages;
@@ -67,8 +67,9 @@ public:
 
   // The ways out. Each traces the status and returns it.
   short end(short rc) const;
-  short failWith(int32_t message, const QRVInserts &inserts = {}) const;    // the message, then the record
-  short rejectWith(int32_t message, const QRVInserts &inserts = {}) const;  // the record, then the message
+  short failWith(msg::Number message, const QRVInserts &inserts = {}) const;  // the message, then the record
+  short rejectWith(msg::Number message,
+                   const QRVInserts &inserts = {}) const;  // the record, then the message
 
   // What message 4799 says when the operation cannot do what it is asked: "Class::name.  Reason."
   QRVInserts because(const char *reason) const;

@@ -1,5 +1,6 @@
 #include "QRVPStatement.h"
 
+#include "QRVMessages.h"
 #include "QRVPOperation.h"
 
 namespace {
@@ -15,15 +16,16 @@ SQLHANDLE allocStmt(QRVHRXDatabaseDescr &connection) {
 
 short processSQLRETURN(QRVHRXDatabaseDescr &connection, SQLRETURN result, SQLHANDLE statement) {
   if (result == SQL_SUCCESS) return 0;
-  if (result == SQL_INVALID_HANDLE) return qrvpError(4795);
-  if (result == SQL_NO_DATA_FOUND) return qrvpError(4796);
+  if (result == SQL_INVALID_HANDLE) return qrvpError(msg::managerHandleNotValid);
+  if (result == SQL_NO_DATA_FOUND) return qrvpError(msg::managerFoundNoData);
   if (result != SQL_ERROR && result != SQL_SUCCESS_WITH_INFO) return QRV_ERROR;
 
   const auto [found, sqlState, text] = connection.readDiagnostics(statement);
-  if (found == SQL_ERROR) return qrvpError(4793);
-  if (found == SQL_INVALID_HANDLE) return qrvpError(4794);
-  if (result == SQL_ERROR) return found == SQL_SUCCESS ? qrvpError(2303, {sqlState, text}) : short{QRV_ERROR};
-  if (found == SQL_SUCCESS) qrvpWarning(2303, {sqlState, text});
+  if (found == SQL_ERROR) return qrvpError(msg::managerDiagnosticsNotReadable);
+  if (found == SQL_INVALID_HANDLE) return qrvpError(msg::managerDiagnosticsWithoutHandle);
+  if (result == SQL_ERROR)
+    return found == SQL_SUCCESS ? qrvpError(msg::sqlStateFromServer, {sqlState, text}) : short{QRV_ERROR};
+  if (found == SQL_SUCCESS) qrvpWarning(msg::sqlStateFromServer, {sqlState, text});
   return 0;
 }
 

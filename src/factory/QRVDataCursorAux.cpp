@@ -6,6 +6,7 @@
 #include "QRVFlatFileDataCursor.h"
 #include "QRVHRXDataCursorCS.h"
 #include "QRVMatrixDataCursor.h"
+#include "QRVMessages.h"
 #include "QRVPipeDataCursor.h"
 #include "QRVTerm.h"
 
@@ -16,7 +17,7 @@ short readFromParameterFile(QRVBuffer &in, const QRVString &name, QRVDataCursorA
   const std::optional<QRVString> path = in.getLine();
   if (!path) return QRV_ERROR;
   std::ifstream file(path->c_str());
-  if (!file) return qrvRefuse(2087, {*path});
+  if (!file) return qrvRefuse(msg::parameterFileNotOpened, {*path});
   QRVBuffer section(file);
   const std::optional<long> offset = section.readInteger();
   if (!offset) return QRV_ERROR;

@@ -11,6 +11,7 @@
 #include "QRVDTaxonomyPath.h"
 #include "QRVDValueMapping.h"
 #include "QRVDataCursorAux.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -18,13 +19,15 @@ namespace {
 template <class Field>
 struct Kind {
   Field *(QRVDataInput::*find)(const QRVString &) const;
-  int32_t message;
+  msg::Number message;
 };
-constexpr Kind<QRVField> Any = {.find = &QRVDataInput::findField, .message = 2009};
-constexpr Kind<QRVField> Discrete = {.find = &QRVDataInput::findDiscrField, .message = 2010};
-constexpr Kind<QRVNumericField> Numeric = {.find = &QRVDataInput::findNumField, .message = 2163};
+constexpr Kind<QRVField> Any = {.find = &QRVDataInput::findField, .message = msg::noInputField};
+constexpr Kind<QRVField> Discrete = {.find = &QRVDataInput::findDiscrField,
+                                     .message = msg::noDiscreteInputField};
+constexpr Kind<QRVNumericField> Numeric = {.find = &QRVDataInput::findNumField,
+                                           .message = msg::noNumericInputField};
 constexpr Kind<QRVCategoricalField> Categorical = {.find = &QRVDataInput::findDiscrNonNumField,
-                                                   .message = 2032};
+                                                   .message = msg::noCategoricalInputField};
 
 // Reads a data source and what follows it. After the first failure, which has been raised, it reads no more, and
 // all fields are null and all numbers 0.

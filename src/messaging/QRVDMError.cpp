@@ -4,12 +4,13 @@
 #include <cstring>
 #include <utility>
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 #include "QRVUFile.h"
 
 namespace {
 
-const QRVMessage noMessaging = {QRV_ERROR, 9999, "Messaging not initialized !"};
+const QRVMessage noMessaging = {QRV_ERROR, msg::noMessaging, "Messaging not initialized !"};
 
 // The error log that the environment names, if it can be written.
 const char *configuredErrorLog() {
@@ -58,10 +59,10 @@ short QRVDMError::initInstance(const QRVString &codePage) {
   ivConverter = createConverter(codePage, true);
   short rc = 0;
   if (!ivConverter) {
-    rc = exception(QRV_ERROR, QRV_DATA_ACCESS, 1601, {codePage});
+    rc = exception(QRV_ERROR, QRV_DATA_ACCESS, msg::codePageNotSupported, {codePage});
   } else {
     rc = initTrace(ivConverter.get(), &ivLocale);
-    if (rc < 0) exception(QRV_ERROR, QRV_DATA_ACCESS, 1602);
+    if (rc < 0) exception(QRV_ERROR, QRV_DATA_ACCESS, msg::traceNotStarted);
   }
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "QRVDMError object created.");
   return rc;
@@ -147,7 +148,7 @@ short QRVDMError::initStatus(bool ownsRows) {
   return status;
 }
 
-short QRVDMError::exception(short severity, QRV_Component component, int32_t number,
+short QRVDMError::exception(short severity, QRV_Component component, msg::Number number,
                             const QRVInserts &inserts) {
   if (!ivInitialized) init();
   ivLastMessage = {severity, number, "S 9999: " + noMessaging.text};

@@ -40,7 +40,8 @@ public:
   short initStatus(bool ownsRows);
 
   // Raises a message and keeps it as the last one. Returns its severity.
-  short exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
+  short exception(short severity, QRV_Component component, msg::Number number,
+                  const QRVInserts &inserts = {});
   void synchronizeWithKernelError();
   void resetErrorState();
 

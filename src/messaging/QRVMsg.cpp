@@ -9,6 +9,7 @@
 #include "QRVErrorLog.h"
 #include "QRVHRXDatabaseDescr.h"
 #include "QRVMessageCatalog.h"
+#include "QRVMessages.h"
 #include "QRVMutex.h"
 #include "QRVPerThread.h"
 #include "QRVProgress.h"
@@ -21,11 +22,10 @@ using ThreadsObject = QRVPerThread<QRVMsg>;
 // A trace record without a text from the catalog shows so many inserts; one that is not given is a blank.
 constexpr size_t tracedInserts = 6;
 
-constexpr int32_t memoryMessage = 1003;
 constexpr const char *memoryText = "Memory allocation error occurred.";
 
 QRVMessage memoryError(const QRVMessageCatalog &catalog) {
-  return {QRV_SEVERE, memoryMessage, "S 1003: " + catalog.text(memoryMessage, memoryText)};
+  return {QRV_SEVERE, msg::noMemory, "S 1003: " + catalog.text(msg::noMemory, memoryText)};
 }
 
 // Whether a message becomes the current error in the place of one of this severity.
@@ -157,9 +157,10 @@ short QRVMsg::iinit(const QRVCallSetup &setup) {
   }
 
   short status = 0;
-  if (!logIsOpen) status = iexception(QRV_ERROR, QRV_DATA_ACCESS, 2097, {setup.errorFile});
+  if (!logIsOpen) status = iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::errorLogNotOpened, {setup.errorFile});
   if (!ivCatalog->isOpen())
-    status = iexception(QRV_ERROR, QRV_DATA_ACCESS, 2499, {setup.catalogPath, getLocaleName()});
+    status =
+        iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::catalogNotOpened, {setup.catalogPath, getLocaleName()});
   if (tableFailure.number)
     status = iexception(QRV_ERROR, QRV_DATA_ACCESS, tableFailure.number, tableFailure.inserts);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "[End  ] Initializing Messaging (iinit)");
@@ -168,12 +169,14 @@ short QRVMsg::iinit(const QRVCallSetup &setup) {
 
 // ---- Messages -------------------------------------------------------------------------------------------
 
-short QRVMsg::exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts) {
+short QRVMsg::exception(short severity, QRV_Component component, msg::Number number,
+                        const QRVInserts &inserts) {
   if (QRVMsg *messaging = getInstance()) messaging->iexception(severity, component, number, inserts);
   return severity;
 }
 
-short QRVMsg::iexception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts) {
+short QRVMsg::iexception(short severity, QRV_Component component, msg::Number number,
+                         const QRVInserts &inserts) {
   if (const int error = std::exchange(errno, 0))
     QRVTRACE(component, QRVTRC_BASIC, "OS Error " << error << " " << std::generic_category().message(error));
 
@@ -214,7 +217,8 @@ void QRVMsg::writeErrorTable(const QRVMessage &message, QRV_Component component,
   row[Column::COMPNAME] = componentName(component);
   row[Column::TIMESTMP] = QRVReportTable::now();
   row[Column::MESSAGE] = message.text;
-  if (!ivErrorTable->insert(row, &inserts)) iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivErrorTableName});
+  if (!ivErrorTable->insert(row, &inserts))
+    iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::reportRecordNotWritten, {ivErrorTableName});
 }
 
 const QRVString &QRVMsg::getLocaleName() const {
@@ -229,7 +233,7 @@ QRVString QRVMsg::igetFullMessage(int32_t number, short severity, const QRVInser
   return ivCatalog->fullText(number, severity, inserts);
 }
 
-void QRVMsg::trace(QRV_Component component, int level, int32_t number,
+void QRVMsg::trace(QRV_Component component, int level, msg::Number number,
                    std::initializer_list<QRVInsert> inserts) {
   if (level < 0 || component < 0 || component >= QRV_COMPONENT_COUNT) return;
   constexpr QRVTRCLVL requiredLevels[] = {QRVTRC_BASIC, QRVTRC_BASIC, QRVTRC_MOST, QRVTRC_ALL};

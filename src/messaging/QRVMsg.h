@@ -6,10 +6,9 @@
 //
 // A thread without the object reports nothing.
 //
-//   if (rows < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {rows});
+//   if (rows < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::fileCountNotValid, {rows});
 //
-// The texts stand in platform/messages. A test looks there for every number that is raised: one that does not
-// stand in the call itself belongs into a constant or a table whose name contains "message".
+// QRVMessages.h has the names of the messages, platform/messages their texts.
 #pragma once
 
 #include <memory>
@@ -73,9 +72,10 @@ public:
   // ---- Messages -----------------------------------------------------------------------------------------
   // Raises a message through the thread's object, if there is one. The result is the severity, which the
   // caller returns as its status.
-  static short exception(short severity, QRV_Component component, int32_t number,
+  static short exception(short severity, QRV_Component component, msg::Number number,
                          const QRVInserts &inserts = {});
-  short iexception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
+  short iexception(short severity, QRV_Component component, msg::Number number,
+                   const QRVInserts &inserts = {});
 
   // The most important message since the last reset: information gives way to everything, a warning to
   // warnings and errors, an error only to the next error.
@@ -84,7 +84,7 @@ public:
   // Lets a warning take the place of an error that the caller tolerates.
   void itolerateError() { ivCurrentError.severity = QRV_INFORMATION; }
   // From now on this message is written as any other, but never becomes the current error.
-  void ikeepFromCaller(int32_t number) { ivKeptFromCaller = number; }
+  void ikeepFromCaller(msg::Number number) { ivKeptFromCaller = number; }
 
   // The text of a number; the default text when the catalog has none.
   QRVString igetMessage(int32_t number, const char *defaultText, const QRVInserts &inserts = {}) const;
@@ -96,7 +96,7 @@ public:
 
   // Writes a numbered trace record and nothing else; it needs no messaging object. Levels 0 and 1 show at
   // QRVTRC_BASIC, 2 at QRVTRC_MOST, higher ones at QRVTRC_ALL, negative ones never.
-  static void trace(QRV_Component component, int level, int32_t number,
+  static void trace(QRV_Component component, int level, msg::Number number,
                     std::initializer_list<QRVInsert> inserts = {});
 
   // ---- Progress -----------------------------------------------------------------------------------------
@@ -109,13 +109,13 @@ public:
 
   // Each of these writes the whole status once. What it does not name stays as it was.
   QRVCancelState iwriteStatus(const QRVStatus &status);
-  QRVCancelState iupdateStatusPhase(int32_t phase, int32_t iteration, double progress);
+  QRVCancelState iupdateStatusPhase(msg::Number phase, int32_t iteration, double progress);
   QRVCancelState iupdateStatusIteration(int32_t iteration, double progress);
   QRVCancelState iupdateStatusProgress(double progress);
   QRVCancelState iincrementStatusIteration(int32_t step);  // the progress starts again at 0
   QRVCancelState iincrementStatusProgress(double step);
-  QRVCancelState iupdateStatusQuality(int32_t quality, double value);
-  QRVCancelState iupdateStatusMessage(int32_t message, const QRVInserts &inserts = {});
+  QRVCancelState iupdateStatusQuality(msg::Number quality, double value);
+  QRVCancelState iupdateStatusMessage(msg::Number message, const QRVInserts &inserts = {});
   const QRVStatus &igetStatus() const;
 
   short iwriteKernelInfo(const QRVKernelInfo &info);  // 0 also without a progress table

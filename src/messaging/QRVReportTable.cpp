@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "QRVMessages.h"
 #include "QRVSqlName.h"
 #include "QRVTrace.h"
 
@@ -99,15 +100,19 @@ const QRVReportTable::Definition QRVReportTable::errorTable = {
     .columns = errorColumns,
     .optionalColumns = Columns(insertColumns).first(6),
     .tracesValues = false,
-    .messages = {
-        .notFound = 2750, .columnsMissing = 2753, .columnsUnsuitable = 2754, .recordsNotRemoved = 2755}};
+    .messages = {.notFound = msg::errorTableNotFound,
+                 .columnsMissing = msg::errorTableLacksColumns,
+                 .columnsUnsuitable = msg::errorTableColumnsUnsuitable,
+                 .recordsNotRemoved = msg::errorRecordsNotRemoved}};
 const QRVReportTable::Definition QRVReportTable::progressTable = {
     .name = "progress table",
     .columns = progressColumns,
     .optionalColumns = insertColumns,
     .tracesValues = true,
-    .messages = {
-        .notFound = 2760, .columnsMissing = 2763, .columnsUnsuitable = 2764, .recordsNotRemoved = 2765}};
+    .messages = {.notFound = msg::progressTableNotFound,
+                 .columnsMissing = msg::progressTableLacksColumns,
+                 .columnsUnsuitable = msg::progressTableColumnsUnsuitable,
+                 .recordsNotRemoved = msg::progressRecordsNotRemoved}};
 
 QRVReportTable::Failure QRVReportTable::check(const QRVString &name) {
   const Catalog catalog = ivTable.lookUp(name);

@@ -10,6 +10,7 @@
 #include <span>
 
 #include "QRVCatalogTable.h"
+#include "QRVComponent.h"
 #include "QRVInserts.h"
 #include "QRVStatement.h"
 
@@ -51,7 +52,7 @@ class QRVReportTable {
 public:
   // A message that the caller is to raise; number 0 stands for success.
   struct Failure {
-    int32_t number = 0;
+    msg::Number number{};
     QRVInserts inserts;
   };
 
@@ -61,7 +62,7 @@ public:
     std::span<const QRVColumnDefinition> columns, optionalColumns;
     bool tracesValues;
     struct {
-      int32_t notFound, columnsMissing, columnsUnsuitable, recordsNotRemoved;
+      msg::Number notFound, columnsMissing, columnsUnsuitable, recordsNotRemoved;
     } messages;
   };
   static const Definition errorTable, progressTable;

@@ -12,7 +12,7 @@ QRVDMBase::QRVDMBase(short &rc, QRVCallType callType, const QRVString &callName,
   }
 }
 
-void QRVDMBase::exception(short severity, QRV_Component component, int32_t number,
+void QRVDMBase::exception(short severity, QRV_Component component, msg::Number number,
                           const QRVInserts &inserts) const {
   if (ivError) {
     ivError->exception(severity, component, number, inserts);

@@ -24,7 +24,7 @@ public:
   QRVString getExternalMsgId() const { return ivError ? ivError->getExternalMsgId() : QRVString(); }
   QRVString getErrorMsg() const { return ivError ? ivError->getErrorMsg() : QRVString(); }
 
-  void exception(short severity, QRV_Component component, int32_t number,
+  void exception(short severity, QRV_Component component, msg::Number number,
                  const QRVInserts &inserts = {}) const;
 
   // Where messages and progress go from the next init on; without a name, nowhere. A task writes these tables into its

@@ -1,5 +1,6 @@
 #include "QRVStpManager.h"
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 QRVStpManager::QRVStpManager(short &rc, const QRVString &callName, const QRVString &codePage,
@@ -17,7 +18,7 @@ short QRVStpManager::stpInit() {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Database descriptor successfully created.");
   if (!ivDatabase->DbConnect()) {
     ivDatabase.reset();
-    exception(QRV_ERROR, QRV_MODELING, 1052);
+    exception(QRV_ERROR, QRV_MODELING, msg::connectionNotOpened);
     return QRV_ERROR;
   }
   error()->setDatabaseInfo("", "", ivDatabase.get());
@@ -54,7 +55,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   if (const short rc = task.run(); rc < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "QRVStpManager: run was not successful...");
     // Without an error of its own it would look like a success or a warning.
-    if (task.error()->getErrorSeverity() >= 0) task.exception(QRV_ERROR, QRV_MODELING, 1054);
+    if (task.error()->getErrorSeverity() >= 0) task.exception(QRV_ERROR, QRV_MODELING, msg::noModelProduced);
     ivAnswer.set(task.error());
     return rc;
   }
@@ -62,7 +63,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the mining run was successful so write the model into the db...");
   if (!task.getModel()) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "No model found, but mining run was successfull???");
-    exception(QRV_ERROR, QRV_MODELING, 1054);
+    exception(QRV_ERROR, QRV_MODELING, msg::noModelProduced);
     return QRV_ERROR;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "call copyHeadedModelIntoDb()...");
@@ -77,7 +78,7 @@ short QRVStpManager::run(QRVDMTask &task, const QRVLobLocator &model) {
   return 0;
 }
 
-void QRVStpManager::exception(short severity, QRV_Component component, int32_t number,
+void QRVStpManager::exception(short severity, QRV_Component component, msg::Number number,
                               const QRVInserts &inserts) {
   QRVDMBase::exception(severity, component, number, inserts);
   stpSetSQLState();

@@ -30,7 +30,7 @@ public:
   void stpExit();
 
   // Raises a message and hands it to the server.
-  void exception(short severity, QRV_Component component, int32_t number, const QRVInserts &inserts = {});
+  void exception(short severity, QRV_Component component, msg::Number number, const QRVInserts &inserts = {});
   // Hands the last message to the server.
   void stpSetSQLState() const;
   // The same for a failure of a layer below, which raises its messages for the thread.

@@ -12,6 +12,7 @@
 #include <xercesc/sax2/DefaultHandler.hpp>
 #include <xercesc/util/XMLException.hpp>
 
+#include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVTrace.h"
 #include "QRVWords.h"
@@ -40,7 +41,7 @@ public:
 
   QRVString native(std::u16string_view text) const { return QRVString(QRVUTF16ptr{text}, ivCodePage); }
 
-  void fail(int32_t message, const QRVInserts &inserts = {}) {
+  void fail(msg::Number message, const QRVInserts &inserts = {}) {
     ivFound.ivRC = qrvRefuseModel(message, inserts);
   }
 
@@ -111,7 +112,7 @@ private:
   void error(const xercesc::SAXParseException &error) override { trace("error", error); }
   void fatalError(const xercesc::SAXParseException &error) override {  // the reader stops by itself
     trace("fatal error", error);
-    fail(1830);
+    fail(msg::pmmlNotParsed);
   }
   void trace(const char *kind, const xercesc::SAXParseException &error) const {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
@@ -126,14 +127,14 @@ private:
   void startPMML(const Attributes &attributes) {
     const std::optional<QRVString> version = textOf(attributes, u"version");
     if (!version) {
-      fail(1824, {"version"});
+      fail(msg::pmmlLacksAttribute, {"version"});
       return;
     }
     int ok;
     ivFound.ivPMMLVersion = version->asRealC(ok);
     if (!ok) {
       ivFound.ivPMMLVersion.reset();
-      fail(1828, {*version});
+      fail(msg::pmmlAttributeNotANumber, {*version});
     }
   }
 
@@ -187,7 +188,7 @@ private:
   }
   void failIncomplete(const char *model) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: found incomplete " << model << " model");
-    fail(1829);
+    fail(msg::modelKindUnknown);
   }
 
   void readName(const Attributes &attributes) {  // the first model with a name names the document
@@ -254,7 +255,7 @@ private:
     }
     std::optional<QRVString> target = textOf(attributes, targetAttribute);
     if (!target) {
-      fail(1824, {native(targetAttribute)});
+      fail(msg::pmmlLacksAttribute, {native(targetAttribute)});
       return;
     }
     ivFound.ivTargetField = std::move(target);
@@ -345,8 +346,8 @@ const QRVHMDLHandler::Element *QRVHMDLHandler::find(std::u16string_view name) co
 QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &encoding, UConverter &codePage) {
   QRVHMDLHandler handler(codePage);
   const auto stopped = [&](const XMLCh *reason) {
-    handler.fail(1816, {handler.native(reason)});
-    handler.fail(1830);
+    handler.fail(msg::xmlReaderReports, {handler.native(reason)});
+    handler.fail(msg::pmmlNotParsed);
   };
   try {
     QRVXMLReader reader;
@@ -355,7 +356,7 @@ QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &enc
     reader.read(pmml, encoding);
     handler.ivFound.ivEncoding = reader.declaredEncoding();
   } catch (const QRVXMLStartError &) {
-    handler.fail(1814);
+    handler.fail(msg::xmlReaderNotCreated);
   } catch (const xercesc::SAXException &error) {
     stopped(error.getMessage());
   } catch (const xercesc::XMLException &error) {
@@ -363,8 +364,8 @@ QRVHMDLTransferStruct parsePMML(std::string_view pmml, const std::u16string &enc
   } catch (const std::bad_alloc &) {
     throw;                            // ends the whole call
   } catch (const std::exception &) {  // a panic of the library, for one
-    handler.fail(1820);
-    handler.fail(1830);
+    handler.fail(msg::readingPmmlFailed);
+    handler.fail(msg::pmmlNotParsed);
   }
   return std::move(handler.ivFound);
 }

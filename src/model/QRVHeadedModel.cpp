@@ -8,6 +8,7 @@
 #include "QRVDMError.h"
 #include "QRVDResult.h"
 #include "QRVDResultFile.h"
+#include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVModelPacker.h"
 #include "QRVPrunedNodes.h"
@@ -53,7 +54,7 @@ std::optional<QRVLobLocator> rowOf(const QRVModelLocator &locator) {
   const QRVLobLocator row = {locator.tableName.get().value_or(""), locator.modelCol.get().value_or(""),
                              locator.idCol.get().value_or(""), locator.id.get().value_or("")};
   if (locator.compliesToDTD()) return row;
-  qrvRefuseModel(1804, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
+  qrvRefuseModel(msg::placeOfModelIncomplete, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
   return std::nullopt;
 }
 
@@ -75,7 +76,7 @@ int32_t writeModelFile(const QRVString &fileName, std::string_view headers, std:
     if (!(file << headers << std::flush)) return short{QRV_ERROR};
     return file << rest << std::flush ? short{0} : short{cvNotWritten};
   });
-  if (rc < 0) qrvRefuseModel(1801, {fileName});
+  if (rc < 0) qrvRefuseModel(msg::modelFileFailed, {fileName});
   return rc;
 }
 
@@ -83,7 +84,7 @@ std::optional<std::string> readDataFromFile(const QRVString &fileName) {
   std::ifstream file(fileName.c_str(), std::ios::binary);
   std::ostringstream bytes;
   if (!file || !(bytes << file.rdbuf())) {
-    qrvRefuseModel(1801, {fileName});
+    qrvRefuseModel(msg::modelFileFailed, {fileName});
     return std::nullopt;
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "reading from file, length =" << bytes.view().size());
@@ -102,7 +103,7 @@ std::unique_ptr<QRVHeadedModel> readIn(const QRVString &encoding, Read read) {
   const bool isSystem = ucnv_compareNames(encoding.c_str(), "system") == 0;  // in either case
   QRVConverter converter = QRVDMError::createConverter(isSystem ? QRVString() : encoding, false);
   if (!converter) {
-    qrvRefuseModel(1803, {encoding});
+    qrvRefuseModel(msg::noConverterForEncoding, {encoding});
     return nullptr;
   }
   std::unique_ptr<QRVHeadedModel> model = read(converter.get());
@@ -154,7 +155,7 @@ short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
   out.precision(16);
   QRVUXMLostream xml(out);
   try {
-    if (result.saveResults(xml) < 0) return qrvRefuseModel(1818);
+    if (result.saveResults(xml) < 0) return qrvRefuseModel(msg::resultNotWrittenAsPmml);
   } catch (const std::ios::failure &) {
     // The packer takes no more, and tells why.
   }
@@ -228,7 +229,7 @@ short QRVHeadedModel::readPlainPMML(std::string bytes, UConverter *encoding) {
     if (found.ivRC < 0) return found.ivRC;
     const QRVString name = encodingOf(bytes, found.ivEncoding);
     const QRVConverter detected = QRVString::createConverter(name);
-    if (!detected) return qrvRefuseModel(1803, {name});
+    if (!detected) return qrvRefuseModel(msg::noConverterForEncoding, {name});
     document = asUTF16BE(std::move(bytes), *detected);
   }
   QRVModelPacker packer(*ivCodePage);

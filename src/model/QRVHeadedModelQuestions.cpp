@@ -3,6 +3,7 @@
 
 #include "QRVDataMining.h"
 #include "QRVHeadedModel.h"
+#include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVTrace.h"
 
@@ -65,7 +66,8 @@ const std::vector<QRVDataField> &QRVHeadedModel::getFields(short &rc) {
 
 std::optional<QRVString> QRVHeadedModel::getTargetField(short &rc) {
   if (!canAnswer(rc, hasTarget)) return std::nullopt;
-  if (!ivTransfer.ivTargetField && ivTransfer.ivModelType == QRV_LINEAR_REGRESSION) rc = qrvRefuseModel(1825);
+  if (!ivTransfer.ivTargetField && ivTransfer.ivModelType == QRV_LINEAR_REGRESSION)
+    rc = qrvRefuseModel(msg::regressionWithoutTarget);
   return ivTransfer.ivTargetField;
 }
 
@@ -86,11 +88,11 @@ std::optional<QRVString> QRVHeadedModel::getLogicalDataSpec(short &rc) {
     if (field.ivUsage != QRV_ACTIVE) continue;
     const QRVString &name = field.ivDisplayName ? *field.ivDisplayName : field.ivName;
     if (!names.insert(name).second) {
-      rc = qrvRefuseModel(1200, {name});
+      rc = qrvRefuseModel(msg::fieldExists, {name});
       return std::nullopt;
     }
     if (field.ivType == QRV_FROM_COLUMN) {
-      rc = qrvRefuseModel(1222);
+      rc = qrvRefuseModel(msg::fieldTypeNotValid);
       return std::nullopt;
     }
     QRVMiningField &entry = spec.miningField.add();
@@ -123,7 +125,7 @@ std::optional<int32_t> QRVHeadedModel::getNumberOfClusters(short &rc) {
   if (!canAnswer(rc, qrvIsClustering)) return std::nullopt;
   if (!ivTransfer.ivNumberOfClusters) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: Number of clusters was requested but is not available");
-    rc = qrvRefuseModel(1821);
+    rc = qrvRefuseModel(msg::clusterCountUnknown);
   }
   return ivTransfer.ivNumberOfClusters;
 }
@@ -134,9 +136,9 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
   if (number < 1 || number > count) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "WARNING: Name of cluster " << number << " was requested but is not available!");
-    rc = qrvRefuseModel(1822, {number});
+    rc = qrvRefuseModel(msg::noClusterOfNumber, {number});
   } else if (std::ssize(ivTransfer.ivClusterNames) != count) {
-    rc = qrvRefuseModel(1827);
+    rc = qrvRefuseModel(msg::clusterNamesDoNotMatch);
   } else {
     return ivTransfer.ivClusterNames[number - 1];
   }
@@ -145,6 +147,6 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
 
 std::optional<int32_t> QRVHeadedModel::getNumberOfAssocRules(short &rc) {
   if (!canAnswer(rc, qrvIsAssociation)) return std::nullopt;
-  if (!ivTransfer.ivNumberOfAssocRules) rc = qrvRefuseModel(1823);
+  if (!ivTransfer.ivNumberOfAssocRules) rc = qrvRefuseModel(msg::ruleCountUnknown);
   return ivTransfer.ivNumberOfAssocRules;
 }

@@ -4,6 +4,6 @@
 #include "QRVMsg.h"
 
 // Returns the status that goes with the message.
-inline short qrvRefuseModel(int32_t message, const QRVInserts &inserts = {}) {
+inline short qrvRefuseModel(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_ERROR, QRV_MODELING, message, inserts);
 }

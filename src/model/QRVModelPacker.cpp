@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVStoredModel.h"
 #include "QRVTrace.h"
@@ -113,11 +114,11 @@ std::string QRVModelPacker::finish(QRV_ResultType kind, const QRVString &name) {
   stripAndCompress(ivUnits.size());
   compressPMML({}, Z_FINISH);
   if (isTooLong())
-    qrvRefuseModel(1819, {QRVStoredModel::cvLongestPMML});
+    qrvRefuseModel(msg::modelTooLarge, {QRVStoredModel::cvLongestPMML});
   else if (ivStartCode == Z_MEM_ERROR)
-    qrvRefuseModel(1806);
+    qrvRefuseModel(msg::noMemoryToCompress);
   else if (ivStartCode != Z_OK)
-    qrvRefuseModel(1807, {ivStartCode});
+    qrvRefuseModel(msg::modelNotCompressed, {ivStartCode});
   if (isTooLong() || ivStartCode != Z_OK) return {};
   QRVTRACE(
       QRV_MODELING, QRVTRC_ALL,

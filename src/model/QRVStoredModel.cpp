@@ -8,6 +8,7 @@
 #include <cstring>
 #include <ctime>
 
+#include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVTrace.h"
 
@@ -50,7 +51,7 @@ bool QRVStoredModel::checkForHeader(std::string_view bytes) {
 
 std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   const auto damaged = [] {
-    qrvRefuseModel(1811);
+    qrvRefuseModel(msg::modelDamaged);
     return std::nullopt;
   };
   const size_t start = numberAt<uint16_t>(bytes, DataHeaderAt);
@@ -67,7 +68,7 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   const auto method = numberAt<uint16_t>(header, MethodAt);
   if (method > 1) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "unknown compression method " << method);
-    qrvRefuseModel(1813);
+    qrvRefuseModel(msg::storageMethodUnknown);
     return std::nullopt;
   }
   if (const auto codePage = numberAt<uint32_t>(header, CodePageAt); codePage != UTF16BE)
@@ -131,11 +132,11 @@ short QRVStoredModel::uncompressPMML(const Take &take) const {
   const size_t length = stream.total_out;
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            "uncompress PMML, estimated length=" << pmmlLength << ", actual=" << length);
-  if (code == Z_MEM_ERROR) return qrvRefuseModel(1809);
-  if (code == Z_BUF_ERROR && stream.avail_out == 0) return qrvRefuseModel(1808);
+  if (code == Z_MEM_ERROR) return qrvRefuseModel(msg::noMemoryToDecompress);
+  if (code == Z_BUF_ERROR && stream.avail_out == 0) return qrvRefuseModel(msg::modelLongerThanStated);
   if (code == Z_VERSION_ERROR || code == Z_STREAM_ERROR)  // no fault of the data
-    return qrvRefuseModel(1810, {code});
-  if (code != Z_STREAM_END || adler != adler32) return qrvRefuseModel(1811);
+    return qrvRefuseModel(msg::modelNotDecompressed, {code});
+  if (code != Z_STREAM_END || adler != adler32) return qrvRefuseModel(msg::modelDamaged);
   if (length != pmmlLength)
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "WARNING: uncompressed with faulty length from header!");
   return 0;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVSqlName.h"
 #include "QRVTaskSources.h"
@@ -20,14 +21,14 @@ QRVAssocSeqPatParameters::QRVAssocSeqPatParameters(short &rc, const QRVString &t
 short QRVAssocSeqPatParameters::readParameterXML(Task &task) {
   short rc = returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
-  if (!task.settings) return qrvRefuse(2613);
+  if (!task.settings) return qrvRefuse(msg::taskWithoutMiningSettings);
   if (rc = readItemAndGroup(task); rc < 0) return rc;
   ivDataCursor->setOrderByClause("ORDER BY " + asSQLColumn(ivGroupField->getName()));
   if (ivItemField->getNameMapping()) ivItemNameMappings.push_back({ivItemField->getNameMapping(), 0});
   if (rc = readTaxonomy(task.element.all("LogicalDataSpec").front()); rc < 0) return rc;
 
   const QRVTaskElement rules = task.settings.child("RuleSettings");
-  if (!rules) return qrvRefuse(2616);
+  if (!rules) return qrvRefuse(msg::taskWithoutRuleSettings);
   rules.number("maxRuleLength", ivMaxRuleLength);
   rules.number("minConfidence", ivMinConfidence);
   rules.number("minSupport", ivMinSupport);
@@ -42,21 +43,22 @@ short QRVAssocSeqPatParameters::readItemAndGroup(const Task &task) {
   struct Role {
     std::string_view word;
     const QRVCategoricalField *&field;
-    int32_t twice, numeric, missing;
+    msg::Number twice, numeric, missing;
   };
-  const Role rolesWithMessages[] = {{"group", ivGroupField, 2680, 2681, 2682},
-                                    {"item", ivItemField, 2683, 2684, 2685}};
+  const Role roles[] = {
+      {"group", ivGroupField, msg::moreThanOneGroupField, msg::groupFieldNotCategorical, msg::noGroupField},
+      {"item", ivItemField, msg::moreThanOneItemField, msg::itemFieldNotCategorical, msg::noItemField}};
 
   for (const auto &[entry, settings, word] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
     if (word == "system") continue;
-    const Role *role = std::ranges::find(rolesWithMessages, word.view(), &Role::word);
-    if (role == std::end(rolesWithMessages)) return qrvRefuse(2647, {word, name});
+    const Role *role = std::ranges::find(roles, word.view(), &Role::word);
+    if (role == std::end(roles)) return qrvRefuse(msg::usageTypeNotForRules, {word, name});
     if (role->field) return qrvRefuse(role->twice, {role->field->getDisplayName(), name});
     if (settings.isNumeric()) return qrvRefuse(role->numeric, {name});
     role->field = static_cast<const QRVCategoricalField *>(settings.field);
   }
-  for (const Role &role : rolesWithMessages)
+  for (const Role &role : roles)
     if (!role.field) return qrvRefuse(role.missing);
   return 0;
 }
@@ -82,16 +84,18 @@ short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSp
   // One without a name ends the search: the task is refused for it.
   const auto taxonomy = std::ranges::find_if(
       taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
-  if (taxonomy == taxonomies.end()) return qrvRefuse(2686, {name, ivItemField->getDisplayName()});
-  if (!taxonomy->text("name")) return qrvRefuse(2676);
+  if (taxonomy == taxonomies.end())
+    return qrvRefuse(msg::fieldTaxonomyNotFound, {name, ivItemField->getDisplayName()});
+  if (!taxonomy->text("name")) return qrvRefuse(msg::taxonomyIncomplete);
 
   for (const QRVTaskElement &categoryMap : taxonomy->all("CategoryMap")) {
     std::unique_ptr<QRVDTaxonomyPath> path = newTaxonomyPathXML(categoryMap, ivTaxonomyPaths.size());
     if (!path) return QRV_ERROR;
-    if (findMapping(ivTaxonomyPaths, path->getName())) return qrvRefuse(2678, {path->getName()});
+    if (findMapping(ivTaxonomyPaths, path->getName()))
+      return qrvRefuse(msg::categoryMapDefinedTwice, {path->getName()});
     ivTaxonomyPaths.push_back(std::move(path));
   }
-  return taxonomyPresent() ? 0 : qrvRefuse(2676, {name});
+  return taxonomyPresent() ? 0 : qrvRefuse(msg::taxonomyIncomplete, {name});
 }
 
 std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
@@ -102,17 +106,18 @@ std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
                                  parent = categoryMap.name("parentCol"), type = categoryMap.text("mapType");
   const std::optional<QRVTableLocator> table = categoryMap.table("tableName");
   if (!name || !table || !child || !parent || !type)
-    return taskFailure<Path>(2675, {categoryMap.text("name").value_or("")});
+    return taskFailure<Path>(msg::categoryMapIncomplete, {categoryMap.text("name").value_or("")});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "name=" << *name);
 
   auto cursor =
       newTableCursor(ivDatabase, *name, *table, {{*child, QRV_CATEGORICAL}, {*parent, QRV_CATEGORICAL}});
-  if (!cursor) return taskFailure<Path>(2677, {*name, table->text(), *child, *parent});
+  if (!cursor)
+    return taskFailure<Path>(msg::categoryMapTableNotUsable, {*name, table->text(), *child, *parent});
   const std::vector<QRVCategoricalField *> fields = cursor->getCategoricalFields();
 
   if (const std::optional<QRVString> names = categoryMap.name("nameMapping")) {
     const QRVDNameMapping *mapping = findMapping(ivNameMappings, *names);
-    if (!mapping) return taskFailure<Path>(2679, {*names, *name});
+    if (!mapping) return taskFailure<Path>(msg::categoryMapNameMappingNotFound, {*names, *name});
     if (std::ranges::count(ivItemNameMappings, mapping, &LevelNames::mapping) == 0) {
       fields[1]->setNameMapping(mapping);
       ivItemNameMappings.push_back({mapping, position + 1});
@@ -127,17 +132,17 @@ std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
 short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constraints) {
   if (!constraints) return 0;
   const QRVString type = constraints.text("type").value_or("including");
-  if (type != "including" && type != "excluding") return qrvRefuse(2687);
+  if (type != "including" && type != "excluding") return qrvRefuse(msg::itemConstraintsNotValid);
 
   std::vector<QRVString> names;
   std::set<QRVString> known;
   for (const QRVTaskElement &item : constraints.all("Item")) {
     const std::optional<QRVString> text = item.text("name");
-    if (!text) return qrvRefuse(2687);
+    if (!text) return qrvRefuse(msg::itemConstraintsNotValid);
     const QRVString name(qrvRemoveTrailingBlanks(text->view()));  // as the items of the data
     if (known.insert(name).second) names.push_back(name);
   }
-  if (names.empty()) return qrvRefuse(2687);
+  if (names.empty()) return qrvRefuse(msg::itemConstraintsNotValid);
   ivItemConstraints.emplace(type == "including", names);
   return 0;
 }
@@ -147,11 +152,13 @@ short QRVAssocSeqPatParameters::readItemConstraints(const QRVTaskElement &constr
 short QRVAssocSeqPatParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
-  if (!isPercentage(ivMinSupport)) return qrvRefuse(2688, {qrvRealToStringC(ivMinSupport)});
-  if (!isPercentage(ivMinConfidence)) return qrvRefuse(2689, {qrvRealToStringC(ivMinConfidence)});
-  if (ivMaxRuleLength < 0) return qrvRefuse(2690, {ivMaxRuleLength});
-  if (dropWeights()) rc = qrvWarn(2691);
-  if (dropOutlierTreatments()) rc = qrvWarn(2692);
+  if (!isPercentage(ivMinSupport))
+    return qrvRefuse(msg::minimumSupportPercentNotValid, {qrvRealToStringC(ivMinSupport)});
+  if (!isPercentage(ivMinConfidence))
+    return qrvRefuse(msg::minimumConfidencePercentNotValid, {qrvRealToStringC(ivMinConfidence)});
+  if (ivMaxRuleLength < 0) return qrvRefuse(msg::maximumRuleLengthNegative, {ivMaxRuleLength});
+  if (dropWeights()) rc = qrvWarn(msg::weightsIgnoredByRules);
+  if (dropOutlierTreatments()) rc = qrvWarn(msg::treatmentsIgnoredByRules);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVAssocSeqPatParameters::checkParameters with rc=0");
   return rc;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -24,11 +25,11 @@ short QRVClusPredParameters::readParameterXML(Task &task) {
   const short rc =
       returned("QRVMiningParameters::readParameterXML", QRVMiningParameters::readParameterXML(task));
   if (rc < 0) return rc;
-  if (!task.settings) return qrvRefuse(2613);
+  if (!task.settings) return qrvRefuse(msg::taskWithoutMiningSettings);
   for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
     const std::optional<Usage> usage = meaningOf(usageType, cvUsages);
-    if (!usage) return qrvRefuse(2645, {usageType, name});
+    if (!usage) return qrvRefuse(msg::usageTypeNotForClustering, {usageType, name});
     // Several fields may have this name: the entry is for the first that no earlier one has made supplementary.
     const auto meant = std::ranges::find_if(ivFields, [&](const QRVFieldSettings &each) {
       return !each.isSupplementary() && each.getDisplayName() == name;
@@ -45,8 +46,9 @@ short QRVClusPredParameters::checkParameters() {
   if (rc < 0) return rc;
   for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary()) continue;
-    if (settings.dropWeight()) rc = qrvWarn(2642, {settings.getDisplayName()});
-    if (settings.dropOutlierTreatment()) rc = qrvWarn(2643, {settings.getDisplayName()});
+    if (settings.dropWeight()) rc = qrvWarn(msg::supplementaryWeightIgnored, {settings.getDisplayName()});
+    if (settings.dropOutlierTreatment())
+      rc = qrvWarn(msg::supplementaryTreatmentIgnored, {settings.getDisplayName()});
   }
   return rc;
 }
@@ -58,14 +60,14 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
       returned("QRVClusPredParameters::readParameterXML", QRVClusPredParameters::readParameterXML(task));
   if (rc < 0) return rc;
   const QRVTaskElement clusSettings = task.settings.child("ClusSettings");
-  if (!clusSettings) return qrvRefuse(2614);
+  if (!clusSettings) return qrvRefuse(msg::taskWithoutClusteringSettings);
   clusSettings.number("maxNumberOfClusters", ivMaxNumberOfClusters);
   rc = readCategoryMatrices(task.settings);
   if (rc < 0) return rc;
 
   for (const auto &[entry, settings, usageType] : task.fieldUsages) {
     const QRVString &name = settings.getDisplayName();
-    if (usageType == "target") return qrvRefuse(2645, {"target", name});
+    if (usageType == "target") return qrvRefuse(msg::usageTypeNotForClustering, {"target", name});
     const QRVTaskElement usage = entry.child("FieldUsageClus");
     constexpr double noScale = -1;  // a task may say so, too
     const double scale = usage.factor("similarityScale", noScale);
@@ -74,7 +76,7 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
     const QRVString matrix = usage.text("similarityMatrix").value_or("");
     if (matrix.isEmpty()) continue;
     settings.similarities = findMapping(ivCategoryMatrices, matrix);
-    if (!settings.similarities) return qrvRefuse(2651, {matrix, name});
+    if (!settings.similarities) return qrvRefuse(msg::noSimilarityMatrixForField, {matrix, name});
   }
   ivClusteringResult.setMiningSettings(task.text);
   return 0;
@@ -83,17 +85,19 @@ short QRVClusteringParameters::readParameterXML(Task &task) {
 short QRVClusteringParameters::checkParameters() {
   short rc = returned("QRVClusPredParameters::checkParameters", QRVClusPredParameters::checkParameters());
   if (rc < 0) return rc;
-  if (ivMaxNumberOfClusters < 0) return qrvRefuse(2650, {ivMaxNumberOfClusters});
+  if (ivMaxNumberOfClusters < 0) return qrvRefuse(msg::maximumClustersNegative, {ivMaxNumberOfClusters});
   for (QRVFieldSettings &settings : ivFields) {
     const bool isSupplementary = settings.isSupplementary(), isNumeric = settings.isNumeric();
     const QRVString &name = settings.getDisplayName();
     if (settings.similarityScale && (isSupplementary || !isNumeric)) {
       settings.similarityScale = 1;
-      rc = isSupplementary ? qrvWarn(2653, {name}) : qrvWarn(2652, {name});
+      rc = isSupplementary ? qrvWarn(msg::supplementaryScaleIgnored, {name})
+                           : qrvWarn(msg::similarityScaleNeedsNumericField, {name});
     }
     if (settings.similarities && (isSupplementary || isNumeric)) {
       settings.similarities = nullptr;
-      rc = isSupplementary ? qrvWarn(2655, {name}) : qrvWarn(2654, {name});
+      rc = isSupplementary ? qrvWarn(msg::supplementaryMatrixIgnored, {name})
+                           : qrvWarn(msg::similarityMatrixNeedsCategoricalField, {name});
     }
   }
   return rc;
@@ -121,7 +125,7 @@ short QRVDemoClusteringParameters::readParameterXML(Task &task) {
         entry.child("FieldUsageClus").child("FieldUsageDemClus").text("valueWeighting").value_or("");
     if (word.isEmpty()) continue;
     const std::optional<QRV_WeightingType> weighting = meaningOf(word, cvValueWeightings);
-    if (!weighting) return qrvRefuse(2656, {word, settings.getDisplayName()});
+    if (!weighting) return qrvRefuse(msg::valueWeightingNotValid, {word, settings.getDisplayName()});
     settings.valueWeighting = *weighting;
   }
   return 0;
@@ -133,10 +137,10 @@ short QRVDemoClusteringParameters::checkParameters() {
   for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary() || settings.valueWeighting == QRV_NO_WEIGHTING) continue;
     settings.valueWeighting = QRV_NO_WEIGHTING;
-    rc = qrvWarn(2657, {settings.getDisplayName()});
+    rc = qrvWarn(msg::supplementaryWeightingIgnored, {settings.getDisplayName()});
   }
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1))
-    return qrvRefuse(2658, {qrvRealToStringC(ivSimilarityThreshold)});
+    return qrvRefuse(msg::similarityThresholdNotValid, {qrvRealToStringC(ivSimilarityThreshold)});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDemoClusteringParameters::checkParameters with rc=0");
   return rc;
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -21,12 +22,12 @@ QRVTaskElement findMiningData(const QRVTaskElement &task, const QRVString &name)
   for (const QRVTaskElement &data : task.all("MiningData")) {
     const std::optional<QRVString> dataName = data.text("name");
     if (!dataName) {
-      qrvRefuse(2620);
+      qrvRefuse(msg::miningDataIncomplete);
       return none;
     }
     if (*dataName == name) return data;
   }
-  qrvRefuse(2611, {name});
+  qrvRefuse(msg::taskWithoutMiningData, {name});
   return none;
 }
 
@@ -36,7 +37,7 @@ QRVTaskElement findTrainingData(const QRVTaskElement &task, bool isTest) {
   if (!isTest && name) return findMiningData(task, *name);
   const QRVTaskElement data = task.child("MiningData");
   if (isTest && data) return data;
-  qrvRefuse(2611);
+  qrvRefuse(msg::taskWithoutMiningData);
   return {task.document(), {}};
 }
 
@@ -70,17 +71,17 @@ short QRVMiningParameters::readParameterXML(Task &task) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::readParameterXML");
   const QRVTaskElement root(task.document, task.document.getUniqueElementByTagName("DataMining"));
   const QRVString type = root.text("type").value_or("DM_Task");
-  if (!root || (type != "DM_Task" && type != "DM_TestTask")) return qrvRefuse(2610);
+  if (!root || (type != "DM_Task" && type != "DM_TestTask")) return qrvRefuse(msg::notAMiningTask);
   ivVersion = root.text("version").value_or("7.2");
   task.element = root.firstChild();
   const bool isTest = task.element.is("ClasTestTask");
-  if (!isTest && !task.element.is("MiningTask")) return qrvRefuse(2610);
+  if (!isTest && !task.element.is("MiningTask")) return qrvRefuse(msg::notAMiningTask);
 
   short rc = readData(task.element, isTest);
   if (rc < 0) return rc;
   task.settings = task.element.child("MiningSettings");
   if (!task.settings && isTest) return 0;
-  if (!task.settings) return qrvRefuse(2613);
+  if (!task.settings) return qrvRefuse(msg::taskWithoutMiningSettings);
   rc = readSettings(task.settings);
   return rc < 0 ? rc : readFieldUsages(task);
 }
@@ -89,13 +90,14 @@ short QRVMiningParameters::readData(const QRVTaskElement &task, bool isTest) {
   const QRVTaskElement trainingData = findTrainingData(task, isTest);
   if (!trainingData) return QRV_ERROR;
   const std::vector<QRVTaskElement> dataSpecs = task.all("LogicalDataSpec");
-  if (dataSpecs.empty()) return qrvRefuse(2612);
+  if (dataSpecs.empty()) return qrvRefuse(msg::taskWithoutDataSpec);
   const QRVTaskElement &dataSpec = dataSpecs.front();
 
   for (const QRVTaskElement &element : dataSpec.all("NameMapping")) {
     std::unique_ptr<QRVDNameMapping> mapping = newNameMappingXML(ivDatabase, element);
     if (!mapping) return QRV_ERROR;
-    if (findMapping(ivNameMappings, mapping->getName())) return qrvRefuse(2602, {mapping->getName()});
+    if (findMapping(ivNameMappings, mapping->getName()))
+      return qrvRefuse(msg::nameMappingDefinedTwice, {mapping->getName()});
     ivNameMappings.push_back(std::move(mapping));
   }
 
@@ -131,14 +133,14 @@ short QRVMiningParameters::readProperties(QRVField &field, const QRVTaskElement 
     if (hasLower && hasUpper) {
       static_cast<QRVNumericField &>(field).setLimits(lower, upper);
     } else if (hasLower || hasUpper) {
-      qrvWarn(2630, {field.getDisplayName()});
+      qrvWarn(msg::singleOutlierLimitIgnored, {field.getDisplayName()});
     }
     return 0;
   }
   const std::optional<QRVString> name = miningField.child("CategoricalProperties").name("nameMapping");
   if (!name) return 0;
   const QRVDNameMapping *mapping = findMapping(ivNameMappings, *name);
-  if (!mapping) return qrvRefuse(2629, {*name, field.getDisplayName()});
+  if (!mapping) return qrvRefuse(msg::fieldNameMappingNotFound, {*name, field.getDisplayName()});
   field.setNameMapping(mapping);
   return 0;
 }
@@ -154,7 +156,7 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
     if (option == "-QRV_MAX_DISCR_COUNT") {
       int ok;
       const long maximum = value.asInteger(ok);
-      if (!ok || maximum <= 1) return qrvRefuse(2635, {option, value});
+      if (!ok || maximum <= 1) return qrvRefuse(msg::powerOptionValueNotValid, {option, value});
       ivMaxDiscreteCount = maximum;
       for (QRVField *field : ivDataCursor->getFields()) field->setMaxNbOfDiscreteValues(maximum);
     } else if (option == "-QRV_WORKING_DIRECTORY") {
@@ -170,18 +172,18 @@ short QRVMiningParameters::readSettings(const QRVTaskElement &settings) {
 short QRVMiningParameters::readFieldUsages(Task &task) {
   for (const QRVTaskElement &element : task.settings.all("FieldUsageEntry")) {
     const std::optional<QRVString> name = element.name("field");
-    if (!name) return qrvRefuse(2636);
+    if (!name) return qrvRefuse(msg::usageEntryWithoutField);
     const QRVString word = element.text("outlierTreatment").value_or("asIs");
     const std::optional<QRV_OutlierTreatment> treatment = meaningOf(word, cvOutlierTreatments);
-    if (!treatment) return qrvRefuse(2637, {word, *name});
+    if (!treatment) return qrvRefuse(msg::outlierTreatmentNotValid, {word, *name});
     const auto settings = std::ranges::find_if(
         ivFields, [&](const QRVFieldSettings &each) { return each.getDisplayName() == *name; });
-    if (settings == ivFields.end()) return qrvRefuse(2636, {*name});
+    if (settings == ivFields.end()) return qrvRefuse(msg::usageEntryWithoutField, {*name});
 
     if (settings->isNumeric()) {
       static_cast<QRVNumericField *>(settings->field)->setOutlierTreatment(*treatment);
     } else if (*treatment != QRV_AS_IS) {
-      qrvWarn(2638, {*name});
+      qrvWarn(msg::outlierTreatmentNeedsNumericField, {*name});
     }
     const double weight = element.factor("weight", 1);
     if (weight != 1) settings->weight = weight;
@@ -194,7 +196,8 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
   for (const QRVTaskElement &element : settings.all("CategoryMatrix")) {
     std::unique_ptr<QRVDValueMapping> matrix = newValueMappingXML(ivDatabase, element);
     if (!matrix) return QRV_ERROR;
-    if (findMapping(ivCategoryMatrices, matrix->getName())) return qrvRefuse(2608, {matrix->getName()});
+    if (findMapping(ivCategoryMatrices, matrix->getName()))
+      return qrvRefuse(msg::categoryMatrixDefinedTwice, {matrix->getName()});
     ivCategoryMatrices.push_back(std::move(matrix));
   }
   return 0;
@@ -205,14 +208,15 @@ short QRVMiningParameters::readCategoryMatrices(const QRVTaskElement &settings) 
 short QRVMiningParameters::checkParameters() {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, "Entering QRVMiningParameters::checkParameters");
   if (!ivDataCursor || ivDataCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
-  if (ivKernelKind == QRV_NO_KERNEL) return qrvRefuse(2610);
+  if (ivKernelKind == QRV_NO_KERNEL) return qrvRefuse(msg::notAMiningTask);
   if (ivValidationCursor && ivValidationCursor->getState() == QRVDataInput::FAILED) return refuseMiningData();
-  if (ivDesiredExecutionTime < 0) return qrvRefuse(2639, {ivDesiredExecutionTime});
+  if (ivDesiredExecutionTime < 0) return qrvRefuse(msg::executionTimeNegative, {ivDesiredExecutionTime});
   if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
     ivMinPercentData = 100;
-    qrvWarn(2640, {100});
+    qrvWarn(msg::percentageOfDataWithoutTime, {100});
   }
-  if (!isPercentage(ivMinPercentData)) return qrvRefuse(2641, {qrvRealToStringC(ivMinPercentData)});
+  if (!isPercentage(ivMinPercentData))
+    return qrvRefuse(msg::dataPercentageNotValid, {qrvRealToStringC(ivMinPercentData)});
   return 0;
 }
 
@@ -253,7 +257,7 @@ void QRVMiningParameters::removeDublicateStrings(std::vector<QRVString> &texts) 
 }
 
 void QRVMsg_AssertHandler(const char *expression, const char *file, int line) {
-  qrvRefuse(2184, {file, line, expression});
+  qrvRefuse(msg::internalCheckFailed, {file, line, expression});
 }
 
 void QRVMiningParameters__initDacc() {

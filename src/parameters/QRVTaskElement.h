@@ -80,7 +80,7 @@ std::optional<Meaning> meaningOf(const QRVString &text, const QRVTaskWord<Meanin
 
 // Raises an error in a function whose result tells of a failure by being empty or null.
 template <class Result>
-Result taskFailure(int32_t number, const QRVInserts &inserts = {}) {
+Result taskFailure(msg::Number number, const QRVInserts &inserts = {}) {
   static_assert(std::is_class_v<Result>);
   qrvRefuse(number, inserts);
   return {};

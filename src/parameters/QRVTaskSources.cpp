@@ -5,6 +5,7 @@
 #include "QRVDMatrixXML.h"
 #include "QRVDMessages.h"
 #include "QRVMatrix2DataCursor.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -33,18 +34,18 @@ AliasedColumns readColumns(const QRVTaskElement &miningData) {
   AliasedColumns columns;
   for (const QRVTaskElement &element : miningData.all("Column")) {
     const std::optional<QRVString> name = element.name("name");
-    if (!name) return taskFailure<AliasedColumns>(2620);
+    if (!name) return taskFailure<AliasedColumns>(msg::miningDataIncomplete);
     if (std::ranges::find(columns, *name, &AliasedColumn::name) != columns.end())
-      return taskFailure<AliasedColumns>(2622, {*name});
+      return taskFailure<AliasedColumns>(msg::columnDefinedTwice, {*name});
 
     const std::optional<QRVString> alias = element.name("alias");
-    if (!alias) return taskFailure<AliasedColumns>(2620);
-    if (alias->isEmpty()) return taskFailure<AliasedColumns>(2624, {*name});
+    if (!alias) return taskFailure<AliasedColumns>(msg::miningDataIncomplete);
+    if (alias->isEmpty()) return taskFailure<AliasedColumns>(msg::columnAliasEmpty, {*name});
     if (std::ranges::find(columns, *alias, &AliasedColumn::alias) != columns.end())
-      return taskFailure<AliasedColumns>(2623, {*alias});
+      return taskFailure<AliasedColumns>(msg::columnAliasUsedTwice, {*alias});
     columns.push_back({*name, *alias});
   }
-  if (columns.empty()) return taskFailure<AliasedColumns>(2620);
+  if (columns.empty()) return taskFailure<AliasedColumns>(msg::miningDataIncomplete);
   return columns;
 }
 
@@ -59,18 +60,19 @@ MiningFields readFields(const QRVTaskElement &logicalDataSpec, const AliasedColu
   MiningFields fields;
   for (const QRVTaskElement &element : logicalDataSpec.all("MiningField")) {
     const std::optional<QRVString> name = element.name("name");
-    if (!name) return taskFailure<MiningFields>(2625);
-    if (name->isEmpty()) return taskFailure<MiningFields>(2626);
+    if (!name) return taskFailure<MiningFields>(msg::miningFieldIncomplete);
+    if (name->isEmpty()) return taskFailure<MiningFields>(msg::miningFieldNameEmpty);
     const std::optional<QRVString> type = element.text("type");
-    if (!type) return taskFailure<MiningFields>(2625);
+    if (!type) return taskFailure<MiningFields>(msg::miningFieldIncomplete);
     const bool isNumerical = *type == "numerical";
-    if (!isNumerical && *type != "categorical") return taskFailure<MiningFields>(2627, {*type, *name});
+    if (!isNumerical && *type != "categorical")
+      return taskFailure<MiningFields>(msg::miningFieldTypeNotValid, {*type, *name});
 
     const auto column = std::ranges::find(columns, *name, &AliasedColumn::alias);
-    if (column == columns.end()) return taskFailure<MiningFields>(2628, {*name});
+    if (column == columns.end()) return taskFailure<MiningFields>(msg::noColumnForField, {*name});
     fields.push_back({*name, {column->name, isNumerical ? QRV_NUMERIC : QRV_CATEGORICAL}});
   }
-  if (fields.empty()) return taskFailure<MiningFields>(2625);
+  if (fields.empty()) return taskFailure<MiningFields>(msg::miningFieldIncomplete);
   return fields;
 }
 
@@ -89,7 +91,7 @@ ValueMapping newMatrixMapping(const QRVString &name, const QRVTaskElement &matri
   QRVDMatrix<double> weights(order, order);
   const bool isEmpty = matrix.all("Array").empty() && matrix.all("MatCell").empty();
   if (isEmpty || loadXML(weights, matrix.document(), matrix.node()) < 0)
-    return taskFailure<ValueMapping>(2606, {name});
+    return taskFailure<ValueMapping>(msg::categoryMatrixNotReadable, {name});
 
   short rc = 0;
   auto cursor = std::make_unique<QRVMatrix2DataCursor>(
@@ -103,11 +105,14 @@ ValueMapping newTableMapping(QRVHRXDatabaseDescrCS &database, const QRVString &n
   const std::optional<QRVString> actual = categoryTable.name("actualValueCol"),
                                  predicted = categoryTable.name("predictedValueCol"),
                                  weight = categoryTable.name("weightCol");
-  if (!table || !actual || !predicted || !weight) return taskFailure<ValueMapping>(2605, {name});
+  if (!table || !actual || !predicted || !weight)
+    return taskFailure<ValueMapping>(msg::categoryMatrixIncomplete, {name});
 
   const Columns columns = {{*actual, QRV_CATEGORICAL}, {*predicted, QRV_CATEGORICAL}, {*weight}};
   auto cursor = newTableCursor(database, name, *table, columns);
-  if (!cursor) return taskFailure<ValueMapping>(2607, {name, table->text(), *actual, *predicted, *weight});
+  if (!cursor)
+    return taskFailure<ValueMapping>(msg::categoryMatrixTableNotUsable,
+                                     {name, table->text(), *actual, *predicted, *weight});
   return newValueMapping(std::move(cursor), {*actual, *predicted}, *weight);
 }
 
@@ -123,7 +128,8 @@ TableCursor newTableCursor(QRVHRXDatabaseDescrCS &database, const QRVString &nam
 short refuseMiningData(const QRVInsert &table) {
   const QRVMsg *messaging = QRVMsg::getInstance();
   const std::string_view reason = messaging ? messaging->currentError().withoutNumber() : "";
-  return qrvRefuse(2621, {table, reason.empty() ? "The mining data cannot be read." : reason});
+  return qrvRefuse(msg::miningDataNotUsable,
+                   {table, reason.empty() ? "The mining data cannot be read." : reason});
 }
 
 TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &miningData,
@@ -132,7 +138,7 @@ TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskEleme
   const QRVString name = miningData.name("name").value_or("");
   traceName(name);
   const std::optional<QRVTableLocator> table = miningData.table("tableName");
-  if (!table) return taskFailure<TableCursor>(2620);
+  if (!table) return taskFailure<TableCursor>(msg::miningDataIncomplete);
   const AliasedColumns columns = readColumns(miningData);
   if (columns.empty()) return nullptr;
   const MiningFields fields = readFields(logicalDataSpec, columns);
@@ -161,12 +167,14 @@ NameMapping newNameMappingXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElem
                                  displayValue = nameMapping.name("displayValueCol");
   const std::optional<QRVTableLocator> table = nameMapping.table("tableName");
   if (!name || !table || !value || !displayValue)
-    return taskFailure<NameMapping>(2600, {nameMapping.text("name").value_or("")});
+    return taskFailure<NameMapping>(msg::nameMappingIncomplete, {nameMapping.text("name").value_or("")});
   traceName(*name);
 
   auto cursor =
       newTableCursor(database, *name, *table, {{*value, QRV_CATEGORICAL}, {*displayValue, QRV_CATEGORICAL}});
-  if (!cursor) return taskFailure<NameMapping>(2601, {*name, table->text(), *value, *displayValue});
+  if (!cursor)
+    return taskFailure<NameMapping>(msg::nameMappingTableNotUsable,
+                                    {*name, table->text(), *value, *displayValue});
   short rc = 0;
   auto mapping = std::make_unique<QRVDNameMapping>(rc, std::move(cursor), *value, *displayValue);
   return rc < 0 ? nullptr : std::move(mapping);
@@ -175,19 +183,19 @@ NameMapping newNameMappingXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElem
 ValueMapping newValueMappingXML(QRVHRXDatabaseDescrCS &database, const QRVTaskElement &categoryMatrix) {
   traceEntry("newValueMappingXML");
   const std::optional<QRVString> name = categoryMatrix.name("name");
-  if (!name) return taskFailure<ValueMapping>(2605);
+  if (!name) return taskFailure<ValueMapping>(msg::categoryMatrixIncomplete);
   traceName(*name);
 
   // The element behind the categories says where the weights are; a table needs no categories.
   std::unique_ptr<QRVArray<QRVString>> categories;
   const QRVTaskElement list = categoryMatrix.child("MiningCategories");
   if (list && list.document().getContentArray(list.node(), categories, "") < 0)
-    return taskFailure<ValueMapping>(2606, {*name});
+    return taskFailure<ValueMapping>(msg::categoryMatrixNotReadable, {*name});
   const QRVTaskElement body = list ? list.next() : categoryMatrix.firstChild();
-  if (!body) return taskFailure<ValueMapping>(2605, {*name});
+  if (!body) return taskFailure<ValueMapping>(msg::categoryMatrixIncomplete, {*name});
 
   if (body.is("CategoryTable")) return newTableMapping(database, *name, body);
-  if (!body.is("Matrix")) return taskFailure<ValueMapping>(2606, {*name});
-  if (!categories) return taskFailure<ValueMapping>(2605, {*name});
+  if (!body.is("Matrix")) return taskFailure<ValueMapping>(msg::categoryMatrixNotReadable, {*name});
+  if (!categories) return taskFailure<ValueMapping>(msg::categoryMatrixIncomplete, {*name});
   return newMatrixMapping(*name, body, *categories);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVTaskSources.h"
 #include "QRVTrace.h"
@@ -15,23 +16,24 @@ short QRVClassificationParameters::readParameterXML(Task &task) {
   ivTestTask = task.element.is("ClasTestTask");
   rc = ivTestTask ? readInputModel(task) : readBuildTask(task);
   if (rc < 0) return rc;
-  return ivTargetFieldName ? short{0} : qrvRefuse(2665);
+  return ivTargetFieldName ? short{0} : qrvRefuse(msg::noTargetField);
 }
 
 short QRVClassificationParameters::readBuildTask(const Task &task) {
-  if (task.inputModel) return qrvRefuse(2661);
+  if (task.inputModel) return qrvRefuse(msg::classificationTakesNoInputModel);
   if (const short rc = readCategoryMatrices(task.settings); rc < 0) return rc;
   const QRVTaskElement clasSettings = task.settings.child("ClasSettings");
-  if (!clasSettings) return qrvRefuse(2615);
+  if (!clasSettings) return qrvRefuse(msg::taskWithoutClassificationSettings);
   if (const QRVString name = clasSettings.text("costMatrix").value_or(""); !name.isEmpty()) {
     ivCostMatrix = findMapping(ivCategoryMatrices, name);
-    if (!ivCostMatrix) return qrvRefuse(2660, {name});
+    if (!ivCostMatrix) return qrvRefuse(msg::noCostMatrix, {name});
   }
   clasSettings.number("costRate", ivCostRate);
 
   for (const auto &[entry, settings, usage] : task.fieldUsages) {
     if (usage == "system" || usage == "active") continue;  // every field is active
-    if (usage != "target") return qrvRefuse(2646, {usage, settings.getDisplayName()});
+    if (usage != "target")
+      return qrvRefuse(msg::usageTypeNotForClassification, {usage, settings.getDisplayName()});
     if (const short rc = setTarget(*settings.field); rc < 0) return rc;
   }
   for (const QRVFieldSettings &settings : ivFields) ivModelFieldNames.push_back(settings.field->getName());
@@ -41,7 +43,7 @@ short QRVClassificationParameters::readBuildTask(const Task &task) {
 
 // The test data needs the fields that the tree asks for, and the target.
 short QRVClassificationParameters::readInputModel(const Task &task) {
-  if (!task.inputModel) return qrvRefuse(2662);
+  if (!task.inputModel) return qrvRefuse(msg::testedModelNotReadable);
   QRVDClassificationResult model;
   short rc = model.readDataDictionaryMiningSchemaModelStats(*task.inputModel);
   for (const auto &[field, usage] : model.getDiscreteFields())
@@ -54,18 +56,19 @@ short QRVClassificationParameters::readInputModel(const Task &task) {
 
 short QRVClassificationParameters::takeModelField(const QRVString &displayName, bool isTarget) {
   const auto settings = std::ranges::find(ivFields, displayName, &QRVFieldSettings::getDisplayName);
-  if (settings == ivFields.end()) return qrvRefuse(2666, {displayName});
+  if (settings == ivFields.end()) return qrvRefuse(msg::testDataLacksField, {displayName});
   ivModelFieldNames.push_back(settings->field->getName());
   return isTarget ? setTarget(*settings->field) : short{0};
 }
 
 short QRVClassificationParameters::setTarget(const QRVField &field) {
-  if (ivTargetFieldName) return qrvRefuse(2663, {*ivTargetFieldName, field.getDisplayName()});
+  if (ivTargetFieldName)
+    return qrvRefuse(msg::moreThanOneTargetField, {*ivTargetFieldName, field.getDisplayName()});
   // A task may name a field twice, once as a number.
   const bool isNumeric = std::ranges::any_of(ivFields, [&field](const QRVFieldSettings &each) {
     return each.isNumeric() && each.getDisplayName() == field.getDisplayName();
   });
-  if (isNumeric) return qrvRefuse(2664, {field.getDisplayName()});
+  if (isNumeric) return qrvRefuse(msg::targetFieldNotCategorical, {field.getDisplayName()});
   ivTargetFieldName = field.getDisplayName();
   return 0;
 }
@@ -74,11 +77,11 @@ short QRVClassificationParameters::checkParameters() {
   short rc = returned("QRVMiningParameters::checkParameters", QRVMiningParameters::checkParameters());
   if (rc < 0) return rc;
   if (!isPercentage(ivCostRate)) {
-    rc = qrvWarn(2693, {qrvRealToStringC(ivCostRate)});
+    rc = qrvWarn(msg::costRateNotValid, {qrvRealToStringC(ivCostRate)});
     ivCostRate = 100;
   }
-  if (dropWeights()) rc = qrvWarn(2667);
-  if (dropOutlierTreatments()) rc = qrvWarn(2668);
+  if (dropWeights()) rc = qrvWarn(msg::weightsIgnoredByClassification);
+  if (dropOutlierTreatments()) rc = qrvWarn(msg::treatmentsIgnoredByClassification);
   return rc;
 }
 
@@ -111,9 +114,10 @@ short QRVTreeClassifParameters::checkParameters() {
   const short rc = returned("QRVClassificationParameters::checkParameters",
                             QRVClassificationParameters::checkParameters());
   if (rc < 0) return rc;
-  if (ivMaxTreeDepth < 0) return qrvRefuse(2669, {ivMaxTreeDepth});
-  if (!isPercentage(ivMaxPurity)) return qrvRefuse(2670, {qrvRealToStringC(ivMaxPurity)});
-  if (ivMinRecords < 0) return qrvRefuse(2671, {ivMinRecords});
+  if (ivMaxTreeDepth < 0) return qrvRefuse(msg::maximumDepthNegative, {ivMaxTreeDepth});
+  if (!isPercentage(ivMaxPurity))
+    return qrvRefuse(msg::maximumPurityNotValid, {qrvRealToStringC(ivMaxPurity)});
+  if (ivMinRecords < 0) return qrvRefuse(msg::minimumRecordsNegative, {ivMinRecords});
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVTreeClassifParameters::checkParameters with rc=0");
   return rc;
 }

@@ -34,11 +34,9 @@ struct QRVProcedure {
   QRVTRCLVL endTraceLevel = QRVTRC_BASIC;   // QRVTRC_NONE: the end of the call is not traced
   const char *nameInMemoryTrace = nullptr;  // where it is not the entry point's
   // What a call that cannot start raises and traces after the reason; 0 and null: nothing.
-  int32_t failedStartMessage = 0;
+  msg::Number failedStartMessage{};
   const char *failedStartTrace = nullptr;
 };
-
-constexpr int32_t qrvCannotStartMessage = 1070;
 
 // Runs the work between the start and the end of the call. It is left out when the call cannot start. No
 // exception leaves the frame, and none passes for a success.

@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "QRVMessages.h"
+
 using enum QRVParameterGroup::Role;
 
 // ---- Signatures -------------------------------------------------------------------------------------------
@@ -115,7 +117,8 @@ int QRVTaskProcedure::run(const QRVCallArguments &arguments, const QRVServerBloc
                                   .nameInMemoryTrace = nameInMemoryTrace};
   return qrvRunProcedure(procedure, server, [&](QRVStpManager &manager) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, banner);
-    if (!arguments.check(manager.getCodePage())) return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
+    if (!arguments.check(manager.getCodePage()))
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::requiredArgumentNull);
     const std::optional<QRVString> document = readDocument(manager, arguments);
     if (document) return work(manager, *document, arguments);
 

@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 
+#include "QRVMessages.h"
 #include "QRVProcedure.h"
 
 // ---- Signatures -------------------------------------------------------------------------------------------
@@ -89,7 +90,7 @@ void qrvRunTask(QRVStpManager &manager, const QRVString &document, const QRVCall
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Creating a new task object...");
   short rc = 0;
   Task task(rc, manager, document, *manager.getDatabaseDescr());
-  if (rc < 0) return manager.exception(QRV_ERROR, QRV_MODELING, 1076);
+  if (rc < 0) return manager.exception(QRV_ERROR, QRV_MODELING, msg::taskNotCreated);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "The new task object was created successfully.");
   manager.run(task, arguments.row(QRVParameterGroup::RESULT_ROW));
 }

@@ -9,6 +9,7 @@
 #include <cstring>
 
 #include "QRVDOMDocument.h"
+#include "QRVMessages.h"
 #include "QRVMessagingTurn.h"
 #include "QRVTaskProcedure.h"
 #include "qrvTreeClassApply.h"
@@ -20,7 +21,6 @@ enum Step : int32_t { OPEN, FETCH, CLOSE };
 enum Indicator { RECORD = 4, PREDICTED, CONFIDENCE };
 constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL ends the text
 // Nearly every record has columns that the tree does not ask for: only the error log tells.
-constexpr int32_t messageUnknownColumn = 2502;
 
 // The entries of the engine let no exception out. What they tell as a lack of memory becomes one again.
 int checked(int status) {
@@ -51,7 +51,7 @@ public:
     short status = 0;
     ivError.emplace(status, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, QRVCallId());
     if (status >= 0) status = ivError->init();
-    QRVMsg::getInstance()->ikeepFromCaller(messageUnknownColumn);
+    QRVMsg::getInstance()->ikeepFromCaller(msg::unknownColumnOfRecord);
     return status >= 0;
   }
 
@@ -107,20 +107,20 @@ void Scan::warnOfGuess(const QRVStpAnswer &answer) {
 }
 
 // Raises an error, with which the step has failed.
-bool fail(int32_t number, const QRVInserts &inserts = {}) {
+bool fail(msg::Number number, const QRVInserts &inserts = {}) {
   QRVMsg::exception(QRV_ERROR, QRV_MODELING, number, inserts);
   return false;
 }
 
 bool fetch(Scan &scan, const char *record, char *predicted, double &confidence, short *nulls) {
   nulls[PREDICTED] = nulls[CONFIDENCE] = -1;
-  if (nulls[RECORD] < 0) return fail(5400);
+  if (nulls[RECORD] < 0) return fail(msg::requiredArgumentNull);
   const QRVModelPredictedClass *result = scan.classify(record);
   if (!result) return false;
   if (!result->predictedClass) return true;
 
   const size_t length = std::strlen(result->predictedClass);
-  if (length >= classRoom) return fail(5003, {length, classRoom});
+  if (length >= classRoom) return fail(msg::textResultTooLong, {length, classRoom});
   std::memcpy(predicted, result->predictedClass, length + 1);
   nulls[PREDICTED] = 0;
   if (result->distributionFlag) {  // without counts the engine is certain of everything
@@ -144,7 +144,7 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
       const QRVMessagingTurn turn(scan->messaging);
       const bool isNamed = std::all_of(nulls, nulls + RECORD, [](short indicator) { return indicator >= 0; });
       const bool isOpen = scan->start(__func__, qrvCodePageOf(databaseInformation)) &&
-                          (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : fail(5400));
+                          (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : fail(msg::requiredArgumentNull));
       tell(answer, isOpen);
       if (isOpen) *scratchpad = scan.release();
     } else if (*step == FETCH) {

@@ -1,5 +1,6 @@
 // Asks a running mining task to stop. The task reports into a progress table under its call id; a cancel row there,
 // committed from this other connection, is what it finds with its next report.
+#include "QRVMessages.h"
 #include "QRVProcedure.h"
 
 namespace {
@@ -18,9 +19,10 @@ extern "C" QRV_EXPORT int qrv_spCancelRequest(const char *progressTable, const u
   const QRVProcedure procedure = {.entryPoint = "qrv_spCancelRequest",
                                   .callName = "DM_cancelTask",
                                   .callId = QRVCallId(nulls[1] < 0 ? nullptr : callId),
-                                  .failedStartMessage = qrvCannotStartMessage};
+                                  .failedStartMessage = msg::callNotStarted};
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
-    if (nulls[0] < 0 || !progressTable) return manager.exception(QRV_ERROR, QRV_MODELING, 1072);
+    if (nulls[0] < 0 || !progressTable)
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::noProgressTable);
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "Calling qrv_spCancelRequest with 1. progress table " << progressTable);
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,

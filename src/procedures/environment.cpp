@@ -8,6 +8,7 @@
 #include <forward_list>
 #include <mutex>
 
+#include "QRVMessages.h"
 #include "QRVProcedure.h"
 #include "QRVSharedLog.h"
 
@@ -20,7 +21,7 @@ QRVProcedure withoutDatabase(const char *entryPoint, const char *callName) {
   return {.entryPoint = entryPoint,
           .callName = callName,
           .connects = QRVStpManager::WITHOUT_DATABASE,
-          .failedStartMessage = qrvCannotStartMessage};
+          .failedStartMessage = msg::callNotStarted};
 }
 
 using Entries = std::vector<char *>;
@@ -93,19 +94,23 @@ extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, cons
                                        QRV_SERVER_BLOCK) {
   const QRVProcedure procedure = withoutDatabase("qrv_spSetenv", "DM_Setenv");
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
-    if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
-    if (!std::string_view(name).starts_with(prefix)) return manager.exception(QRV_ERROR, QRV_MODELING, 1075);
+    if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, msg::firstParameterMissing);
+    if (!std::string_view(name).starts_with(prefix))
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::notAVariableOfOurs);
     const bool removes = nulls[1] < 0 || !value;
     std::string change = removes ? name : std::string(name) + "=" + value;
-    if (!placeLogFile(change)) return manager.exception(QRV_ERROR, QRV_MODELING, 1077);
-    if (!changeEnvironment(change)) manager.exception(QRV_ERROR, QRV_MODELING, 1078, {longestList});
+    if (!placeLogFile(change))
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::logOutsideTemporaryFolder);
+    if (!changeEnvironment(change))
+      manager.exception(QRV_ERROR, QRV_MODELING, msg::variablesTooLong, {longestList});
   });
 }
 
 extern "C" QRV_EXPORT int qrv_spGetenv(char *variables, const short *nulls, QRV_SERVER_BLOCK) {
   const QRVProcedure procedure = withoutDatabase("qrv_spGetenv", "DM_Getenv");
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
-    if (nulls[0] < 0 || !variables) return manager.exception(QRV_ERROR, QRV_MODELING, 1074);
+    if (nulls[0] < 0 || !variables)
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::firstParameterMissing);
     std::string list = listOf(currentEntries());
     list.resize(std::min(list.size(), longestList));
     std::strcpy(variables, list.c_str());

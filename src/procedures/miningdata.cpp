@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "QRVHRXTableDescr.h"
+#include "QRVMessages.h"
 #include "QRVProcedure.h"
 #include "QRVRecordText.h"
 #include "QRVSqlName.h"
@@ -58,7 +59,7 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "TableName: " << (isNull ? "" : tableName));
     if (isNull) {
       result = 0;
-      return manager.exception(QRV_ERROR, QRV_MODELING, 5400);
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::requiredArgumentNull);
     }
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Searching the columns of table " << tableName << " ...");
     QRVString schema, name;
@@ -70,7 +71,8 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
     }
     const std::string text = descriptionOf(schema.isEmpty() ? name : QRVString(tableName), table.columns());
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, text.size() << " bytes: " << text);
-    if (text.size() >= room) return manager.exception(QRV_ERROR, QRV_MODELING, 5000, {text.size(), room});
+    if (text.size() >= room)
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::resultTooLong, {text.size(), room});
     const auto length = static_cast<uint32_t>(text.size());
     std::memcpy(description, &length, sizeof length);
     std::memcpy(description + sizeof length, text.c_str(), text.size() + 1);

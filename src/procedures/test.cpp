@@ -2,6 +2,7 @@
 // get a test task, in the ways in which a build task comes. Two get the test data and the place of the tree.
 #include "QRVDMClasTestTask.h"
 #include "QRVDMMiningData.h"
+#include "QRVMessages.h"
 #include "QRVTaskProcedure.h"
 
 // ---- With a test task -------------------------------------------------------------------------------------
@@ -35,11 +36,11 @@ void testInputModel(QRVStpManager &manager, const QRVString &document, const QRV
            (isFromRow ? "Creating a new QRVDMMiningData object..." : "Creating a new task object..."));
   short rc = 0;
   QRVDMMiningData data(rc, manager, document);
-  if (rc < 0 || !isUsable(data)) return manager.exception(QRV_ERROR, QRV_MODELING, 1076);
+  if (rc < 0 || !isUsable(data)) return manager.exception(QRV_ERROR, QRV_MODELING, msg::taskNotCreated);
 
   if (isFromRow) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Creating a new QRVDMClasTestTask object...");
   QRVDMClasTestTask task(rc, manager, data, manager.getDatabaseDescr());
-  if (rc < 0) return manager.exception(QRV_ERROR, QRV_MODELING, 1076);
+  if (rc < 0) return manager.exception(QRV_ERROR, QRV_MODELING, msg::taskNotCreated);
   QRVTRACE(QRV_MODELING, QRVTRC_ALL,
            (isFromRow ? "The new clas test task object was created successfully."
                       : "The new task object was created successfully."));

@@ -1,5 +1,7 @@
 #include "QRVDMClasSettings.h"
 
+#include "QRVMessages.h"
+
 namespace {
 
 // Users never see the name under which the settings keep their cost matrix.
@@ -11,7 +13,8 @@ short QRVDMClasSettings::setCostMat(const Text &table, const Text &actualCol, co
                                     const Text &weightCol) {
   if (beginChange() < 0) return QRV_ERROR;
   const bool isRemoved = !table && !actualCol && !predictedCol && !weightCol;
-  if (!isRemoved && !(table && actualCol && predictedCol && weightCol)) return refuse(1239);
+  if (!isRemoved && !(table && actualCol && predictedCol && weightCol))
+    return refuse(msg::matrixArgumentNull);
 
   QRVXMLText &costMatrix = openMiningSettings().clasSettings.open().costMatrix;
   auto &matrices = openMiningSettings().categoryMatrix;

@@ -1,5 +1,7 @@
 #include "QRVDMRuleSettings.h"
 
+#include "QRVMessages.h"
+
 // Without a type and without an item there are no constraints: the element is taken out of the document.
 short QRVDMRuleSettings::setConstrType(std::optional<int32_t> type) {
   if (set(__func__, constrType, type) < 0) return QRV_ERROR;
@@ -23,7 +25,7 @@ short QRVDMRuleSettings::addItem(const QRVString &item) {
 short QRVDMRuleSettings::remItem(const QRVString &item) {
   if (beginChange() < 0) return QRV_ERROR;
   const QRVItem *found = getConstraints().item.find(item);
-  if (!found) return refuse(1234, {"Item", item, __func__});
+  if (!found) return refuse(msg::noElementOfThatName, {"Item", item, __func__});
   openConstraints().item.erase(found);
   return 0;
 }
@@ -31,6 +33,7 @@ short QRVDMRuleSettings::remItem(const QRVString &item) {
 QRVDMRuleSettings::Text QRVDMRuleSettings::getItem(int32_t position) const {
   if (parsedCheck() < 0) return std::nullopt;
   if (position < 1 || position > getNOItem())
-    return refuseAnswer(1236, {"position", "1.." + QRVString::fromInt(getNOItem()), __func__});
+    return refuseAnswer(msg::valueNotAllowed,
+                        {"position", "1.." + QRVString::fromInt(getNOItem()), __func__});
   return getConstraints().item.get(position - 1).name.get();
 }

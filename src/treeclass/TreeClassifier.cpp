@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "QRVDValueMapping.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "SprintAtt.h"
 #include "TreePruning.h"
@@ -50,7 +51,7 @@ void TreeClassifier::singleRecordModeInit() {
 
 short TreeClassifier::initialize() {
   if (treeGlobal.ivAddNewClassLabels) return 0;
-  short rc = treeGlobal.progress.begin(TreeProgress::READING);
+  short rc = treeGlobal.progress.begin(msg::readingTrainingData);
   if (rc >= 0) rc = readData(treeGlobal.sampling ? treeGlobal.sampleFraction : 1);
   treeGlobal.ivDataInput->close();
   if (rc < 0) return rc;
@@ -62,7 +63,7 @@ short TreeClassifier::initialize() {
 
 short TreeClassifier::build() {
   treeGlobal.phase = TreeGlobal::GROWING;
-  short rc = treeGlobal.progress.begin(TreeProgress::GROWING);
+  short rc = treeGlobal.progress.begin(msg::growingTree);
   if (rc >= 0) rc = initializeRoot();
   if (rc >= 0 && ivNumberOfFeatures > 0) rc = growDecisionTree();
   cleanup();
@@ -85,7 +86,7 @@ short TreeClassifier::initializeRoot() {
 
 short TreeClassifier::pruneTree() {
   treeGlobal.phase = TreeGlobal::PRUNING;
-  if (const short rc = treeGlobal.progress.begin(TreeProgress::PRUNING); rc < 0) return rc;
+  if (const short rc = treeGlobal.progress.begin(msg::pruningTree); rc < 0) return rc;
   PruneTreeForAcc();
   if (treeGlobal.pruneFactor > 0) {
     removeSmallNodes(*ivRoot, treeGlobal);
@@ -125,7 +126,7 @@ void TreeClassifier::checkDistributionSize(bool &flag, long threshold) const {
   const long size = (ivNumberOfClasses + 1L) * nodes * categories;
   if (size <= threshold) return;
   flag = false;
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 8455, {size, threshold});
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::nodeStatisticsNotCollected, {size, threshold});
 }
 
 void TreeClassifier::genDistr() {

@@ -1,4 +1,5 @@
 // How a classifier applies its tree: to all records of a task's data, or to one record after the other.
+#include "QRVMessages.h"
 #include "QRVStatisticsFilter.h"
 #include "TreeClassifier.h"
 #include "qrvTreeClassApply.h"
@@ -10,7 +11,7 @@ short TreeClassifier::classifyData(bool update) {
   QRVInStatisticsFilter input(data);
   short rc = input.open();
   if (rc != 0) return rc;
-  rc = treeGlobal.progress.begin(TreeProgress::CLASSIFYING);
+  rc = treeGlobal.progress.begin(msg::classifyingRecords);
   if (rc >= 0) rc = classifyRecords(input, update);
   input.close();
   if (rc >= 0) calculateErrorRate();
@@ -42,12 +43,12 @@ short TreeClassifier::classifyRecords(QRVInStatisticsFilter &input, bool update)
   if (rc >= 0) rc = input.rewind();  // which completes the statistics
   if (rc < 0) return rc;
   describeFields();
-  return count > 0 ? rc : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8451);
+  return count > 0 ? rc : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noRecordClassified);
 }
 
 short TreeClassifier::checkClasses() const {
   if (classFeature().size() <= cvMaxClasses) return 0;
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {"too many classes"});
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryForTree, {"too many classes"});
 }
 
 void TreeClassifier::findGainsClass() {

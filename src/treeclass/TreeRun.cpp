@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 #include "SPRINTClassifier.h"
 #include "TreeOptions.h"
@@ -57,5 +58,6 @@ short classifyIntoModel(std::unique_ptr<TreeClassifier> classifier, bool update,
   model = QRVHeadedModel::fromResult(result);
   if (model) return rc;
   // The caller is to learn of the cancel request, not that the model could not be written.
-  return global.progress.isCancelled() ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8667) : short{QRV_ERROR};
+  return global.progress.isCancelled() ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeRunCancelled)
+                                       : short{QRV_ERROR};
 }

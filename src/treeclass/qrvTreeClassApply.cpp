@@ -2,6 +2,7 @@
 
 #include "QRVDOMDocument.h"
 #include "QRVDSingleRecordFeeder.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "SPRINTClassifier.h"
 
@@ -37,7 +38,8 @@ short QRVTreeClassApply_ScratchPad::open(const QRVDMemData &pmml, const QRVLangC
 short QRVTreeClassApply_ScratchPad::fetch(std::string_view record) {
   result.predictedClass = nullptr;
   result.confidence = -1;
-  if (feeder.setRecordValues(record) < 0) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8651);
+  if (feeder.setRecordValues(record) < 0)
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::recordNotReadable);
   return classifier->classifyDataXML(feeder.getFields(), result);
 }
 

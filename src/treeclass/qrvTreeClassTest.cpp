@@ -1,6 +1,7 @@
 #include "qrvTreeClassTest.h"
 
 #include "QRVDOMDocument.h"
+#include "QRVMessages.h"
 #include "QRVModelPacker.h"
 #include "TreeRun.h"
 
@@ -50,7 +51,8 @@ short combine(std::u16string_view test, std::u16string_view trained,
   const std::u16string endTag = bigEndian("</TreeModel>");
   const size_t begin = test.find(bigEndian("<TreeModel")), end = test.find(endTag, begin);
   const size_t place = trained.find(endTag);
-  if (end == test.npos || place == trained.npos) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8519);
+  if (end == test.npos || place == trained.npos)
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::modelAndTestNotCombined);
 
   QRVModelPacker packer(QRVString::getDefaultConverter());
   packer.appendUTF16BE(trained.substr(0, place));

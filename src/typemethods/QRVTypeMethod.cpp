@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "QRVMessages.h"
 #include "QRVMessagingTurn.h"
 
 QRVClosingPointers::QRVClosingPointers(std::span<void *const> allPointers) {
@@ -67,7 +68,7 @@ bool QRVMethodCall::succeeded(const QRVDMBase &value, short rc) const {
 void QRVMethodCall::give(const QRVDMXml &value, const char *traceText, uint32_t) const {
   auto *clob = static_cast<QRVClob *>(ivResult);
   const uint32_t length = value.text.length();
-  if (length > clob->length) return fail(5000, {length, clob->length});
+  if (length > clob->length) return fail(msg::resultTooLong, {length, clob->length});
   std::memcpy(clob->text, value.text.c_str(), length);
   clob->length = length;
   setResultIndicators(0);
@@ -76,7 +77,7 @@ void QRVMethodCall::give(const QRVDMXml &value, const char *traceText, uint32_t)
 
 void QRVMethodCall::give(const QRVString &text, const char *traceText, uint32_t room) const {
   const uint32_t length = text.length();
-  if (length >= room) return fail(5003, {length, room});
+  if (length >= room) return fail(msg::textResultTooLong, {length, room});
   std::memcpy(ivResult, text.c_str(), length + 1);
   setResultIndicators(0);
   trace(traceText, text);
@@ -86,7 +87,7 @@ void QRVMethodCall::setResultIndicators(int16_t value) const {
   for (void *indicator : ivResultIndicators) *static_cast<int16_t *>(indicator) = value;
 }
 
-void QRVMethodCall::fail(int32_t number, const QRVInserts &inserts) const {
+void QRVMethodCall::fail(msg::Number number, const QRVInserts &inserts) const {
   short rc = 0;
   QRVDMError error(rc, QRV_CALL_SQL, ivName, QRVString::getDefaultLocale(), ivCodePage, QRVCallId());
   error.exception(QRV_ERROR, QRV_MODELING, number, inserts);

@@ -25,6 +25,7 @@
 #include <type_traits>
 
 #include "QRVDMValue.h"
+#include "QRVMessages.h"
 #include "QRVServerCall.h"
 #include "QRVTrace.h"
 
@@ -115,7 +116,7 @@ public:
   bool accepts(const std::optional<Type> &input) const {
     if constexpr (requires { input->isKnown(); }) {
       if (!input->isKnown()) {
-        fail(5001, {input->given});
+        fail(msg::unknownParameterName, {input->given});
         return false;
       }
     }
@@ -163,7 +164,7 @@ private:
 
   void setResultIndicators(int16_t value) const;
   // Raises an error of the call itself, for which there is no value, and tells the server.
-  void fail(int32_t number, const QRVInserts &inserts) const;
+  void fail(msg::Number number, const QRVInserts &inserts) const;
 
   const char *ivMethod;
   void *const *ivArgument;

@@ -2,6 +2,8 @@
 // error tables and settings; they never change.
 #pragma once
 
+#include <cstdint>
+
 enum QRV_Component : int {
   QRV_ALL_COMPONENTS = -2,  // accepted only where trace components are switched on and off
   QRV_NO_COMPONENT = -1,    // likewise
@@ -20,3 +22,8 @@ enum QRV_Component : int {
   QRV_MODELING = 12,
   QRV_COMPONENT_COUNT = 13
 };
+
+// The numbers of messages. QRVMessages.h names them; who only hands one on need not see them all.
+namespace msg {
+enum Number : int32_t;
+}

@@ -35,9 +35,9 @@ protected:
 TEST_F(QRVDMErrorTest, TellsCodeAndTextOfItsLastMessage) {
   QRVDMError error = errorObject();
   EXPECT_EQ(error.getExternalMsgId(), "00000");
-  EXPECT_EQ(error.exception(QRV_ERROR, QRV_KERNEL, 8667), QRV_ERROR);
+  EXPECT_EQ(error.exception(QRV_ERROR, QRV_KERNEL, msg::Number{8667}), QRV_ERROR);
   EXPECT_EQ(error.getExternalMsgId(), "38M00");
-  EXPECT_EQ(error.exception(QRV_WARNING, QRV_KERNEL, 3106), QRV_WARNING);
+  EXPECT_EQ(error.exception(QRV_WARNING, QRV_KERNEL, msg::Number{3106}), QRV_WARNING);
   EXPECT_EQ(error.getExternalMsgId(), "01HM0");
   EXPECT_EQ(error.getErrorMsg(), "W 3106: A numeric field has no spread; a default unit is used.");
   EXPECT_EQ(QRVDMError(error).getErrorMsgId(), 3106);
@@ -48,7 +48,7 @@ TEST_F(QRVDMErrorTest, TellsCodeAndTextOfItsLastMessage) {
   error.synchronizeWithKernelError();
   EXPECT_EQ(error.getErrorMsgId(), 0);
 
-  error.exception(QRV_ERROR, QRV_KERNEL, -7);
+  error.exception(QRV_ERROR, QRV_KERNEL, msg::Number{-7});
   EXPECT_EQ(error.getExternalMsgId(), "00000");
   EXPECT_THAT(contentOf(folder / "qrvJwTrace.log"), HasSubstr("QRVDMError::getExternalMsgId() failed (-7)"));
 }
@@ -85,7 +85,7 @@ TEST_F(QRVDMErrorTest, SaysSoWhenMessagingHasEndedUnderIt) {
   QRVDMError error = errorObject();
   error.init();
   QRVMsg::exit();
-  error.exception(QRV_WARNING, QRV_KERNEL, 3106);
+  error.exception(QRV_WARNING, QRV_KERNEL, msg::Number{3106});
   EXPECT_EQ(error.getErrorMsg(), "S 9999: Messaging not initialized !");
   EXPECT_EQ(error.getErrorMsgId(), 3106);
   EXPECT_EQ(error.initStatus(true), QRV_ERROR);
@@ -115,7 +115,7 @@ TEST_F(QRVDMErrorTest, OnlyAnErrorLogThatItMakesIsOpenedToAll) {
       {"secret", ownerOnly}, {"link", ownerOnly}, {"qrvJwError.log", ownerOnly}, {"new", all}};
   for (const auto &[name, permissions] : cases) {
     setenv("QRV_JW_ERRORFILE", (folder / name).c_str(), 1);
-    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
     EXPECT_EQ(fs::status(folder / name).permissions(), permissions) << name;
   }
 }
@@ -128,7 +128,7 @@ TEST_F(QRVDMErrorTest, NoLogInTheTemporaryFolderLeadsToAnotherFile) {
   for (const char *name : {"link.log", "pipe.log"}) {
     for (const char *variable : {"QRV_JW_ERRORFILE", "QRV_JW_TRACEFILE"}) {
       setenv(variable, (folder / name).c_str(), 1);
-      errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+      errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
       unsetenv(variable);
     }
   }
@@ -149,7 +149,7 @@ TEST_F(QRVDMErrorTest, TheEnvironmentChoosesTheErrorLog) {
   } cases[] = {{"", usual}, {own, own}, {missing, usual}, {"NONE", ""}};
   for (const auto &[variable, log] : cases) {
     setenv("QRV_JW_ERRORFILE", variable.c_str(), 1);
-    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+    errorObject().exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
     for (const std::string &path : {usual, own}) {
       EXPECT_EQ(std::filesystem::exists(path), path == log) << variable;
       std::filesystem::remove(path);
@@ -161,8 +161,8 @@ TEST_F(QRVDMErrorTest, CallsOfSeveralThreadsDontMix) {
   const auto calls = [&] {
     for (int i = 0; i < 50; ++i) {
       QRVDMError error = errorObject();  // replaces the trace that the other thread writes to
-      error.exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {i});
-      QRVMsg::trace(QRV_KERNEL, 1, 2099, {"step"});
+      error.exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2004}, {i});
+      QRVMsg::trace(QRV_KERNEL, 1, msg::Number{2099}, {"step"});
       EXPECT_EQ(error.getErrorMsg(),
                 "E 2004: The number of data files is not valid: " + QRVString::fromInt(i));
     }
@@ -180,7 +180,7 @@ TEST_F(QRVDMErrorTest, APMMLConversionAnswersWithTheNumberItself) {
   QRVDMError error = QRVDMError::initForPMMLConverter(rc);
   EXPECT_EQ(rc, 0);
   testing::internal::CaptureStderr();
-  error.exception(QRV_ERROR, QRV_DATA_ACCESS, 1602);
+  error.exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{1602});
   EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("E 1602: The trace cannot be started."));
   EXPECT_EQ(error.getExternalMsgId(), "01602");
 }

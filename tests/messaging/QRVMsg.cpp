@@ -40,7 +40,7 @@ TEST_F(MessageTest, TextsAreInTheCodePageOfTheCall) {
   const QRVConverter latin1 = QRVString::createConverter("ISO-8859-1");
   const QRVLocale german(icu::Locale::getGermany());  // there is no German catalog: the usual one serves
   start({.converter = latin1.get(), .locale = &german});
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"M\xFCller"});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{1004}, {"M\xFCller"});
   EXPECT_THAT(QRVMsg::getInstance()->currentError().text.c_str(), HasSubstr("closed: M\xFCller"));
   EXPECT_THAT(contentOf(errorLog), HasSubstr("closed: M\u00FCller"));
 }
@@ -49,7 +49,7 @@ TEST_F(MessageTest, TheMostImportantOfTheLatestMessagesStays) {
   start();
   QRVMsg &messaging = *QRVMsg::getInstance();
   const auto currentAfter = [&](short severity, int32_t number) {
-    EXPECT_EQ(QRVMsg::exception(severity, QRV_KERNEL, number), severity);
+    EXPECT_EQ(QRVMsg::exception(severity, QRV_KERNEL, msg::Number{number}), severity);
     return messaging.currentError().number;
   };
   EXPECT_EQ(currentAfter(QRV_INFORMATION, 1), 1);
@@ -67,7 +67,7 @@ TEST_F(MessageTest, TheMostImportantOfTheLatestMessagesStays) {
 TEST_F(MessageTest, TheErrorLogTellsTimeThreadAndMessage) {
   start();
   errno = ENOENT;
-  QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, 2024);
+  QRVMsg::exception(QRV_WARNING, QRV_DATA_ACCESS, msg::Number{2024});
   EXPECT_EQ(errno, 0);
   const std::string thread = std::to_string(QRVMutex::getCurrentThreadID());
   EXPECT_THAT(contentOf(errorLog), MatchesRegex("[A-Z][a-z]+ .*20.* TID: " + thread +
@@ -78,13 +78,13 @@ TEST_F(MessageTest, TheErrorLogCutsALongMessageBetweenCharacters) {
   start();
   const std::string fits = "E 99998: An exception occurred. (" + std::string(990, 'x');
   ASSERT_EQ(fits.size(), 1023u);
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 99998, {std::string(990, 'x') + "\u00E9"});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{99998}, {std::string(990, 'x') + "\u00E9"});
   EXPECT_THAT(contentOf(errorLog), testing::EndsWith("\n" + fits + "\n"));
 }
 
 TEST_F(MessageTest, ATraceRecordWithoutMessagingHasSixPlaces) {
   const TraceFile trace(folder);
-  QRVMsg::trace(QRV_KERNEL, 1, 2099, {"a"});
+  QRVMsg::trace(QRV_KERNEL, 1, msg::Number{2099}, {"a"});
   EXPECT_THAT(trace.text(), HasSubstr(") Trace information. a     \n"));
 }
 
@@ -92,7 +92,8 @@ TEST_F(MessageTest, ATraceRecordShowsFromTheLevelThatItsOwnStandsFor) {
   const TraceFile trace(folder);
   start();
   QRVTrace::getInstance()->setTraceLevel(QRVTRC_MOST);
-  for (const int level : {-1, 0, 1, 2, 3}) QRVMsg::trace(QRV_KERNEL, level, 99998, {"level", level});
+  for (const int level : {-1, 0, 1, 2, 3})
+    QRVMsg::trace(QRV_KERNEL, level, msg::Number{99998}, {"level", level});
   EXPECT_THAT(trace.text(),
               testing::AllOf(HasSubstr(") Trace information. (level, 0)\n"), HasSubstr("(level, 2)"),
                              Not(HasSubstr("(level, -1)")), Not(HasSubstr("(level, 3)"))));
@@ -116,7 +117,7 @@ TEST_F(MessageTest, WhatCannotBeSetUpIsRaisedAndDoneWithout) {
 }
 
 TEST_F(MessageTest, AThreadWithoutMessagingReportsNothing) {
-  EXPECT_EQ(QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2004, {-1}), QRV_ERROR);
+  EXPECT_EQ(QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2004}, {-1}), QRV_ERROR);
   EXPECT_FALSE(QRVMsg::instanceExists());
   QRVMsg::exit();
 }

@@ -16,8 +16,8 @@ TEST_F(ReportTableTest, EachMessageIsARowOfTheErrorTable) {
       start({.name = "DM_buildClusModel", .id = id(7), .errorTable = "ERRORS", .connection = &connection}),
       0);
   const std::string longText(99, 'x');
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2303, {"42704", longText + "\u00E9 and more"});
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3106);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2303}, {"42704", longText + "\u00E9 and more"});
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::Number{3106});
   EXPECT_THAT(
       rows("SELECT hex(CALLID), RC, SQLSTATE, EXCID, PROCNAME, COMPNAME, PARG1, PARG2, PARG3 FROM ERRORS"),
       ElementsAre("00000000000000000000000000000000000007|E|38M01|2303|DM_buildClusModel|Data Access API|"
@@ -32,7 +32,7 @@ TEST_F(ReportTableTest, EachMessageIsARowOfTheErrorTable) {
 TEST_F(ReportTableTest, AnotherProcessSeesARowAtOnce) {
   create("ERRORS", errorColumns);
   start({.errorTable = "ERRORS", .connection = &connection});
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
   const pid_t reader = fork();
   if (reader == 0) {
     int found = 0;
@@ -51,10 +51,10 @@ TEST_F(ReportTableTest, OnlyRowsOfAnEarlierRunAreRemoved) {
   database.run("INSERT INTO ERRORS (CALLID, EXCID) VALUES (NULL, 3)");
   const QRVCallSetup setup = {.id = id(1), .errorTable = "ERRORS", .connection = &connection};
   start(setup);
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
   start();  // another object of the same call, which knows nothing of the table
   start(setup);
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2031);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2031});
   EXPECT_THAT(rows("SELECT EXCID FROM ERRORS ORDER BY EXCID"), ElementsAre("2", "3", "2024", "2031"));
 }
 
@@ -86,7 +86,7 @@ TEST_F(ReportTableTest, InsertColumnsAreLeftAloneUnlessAllOfThemFit) {
   oneTooShort.replace(oneTooShort.find("PARG3 VARCHAR(100)"), 18, "PARG3 VARCHAR(50)");
   create("ERRORS", errorColumns + oneTooShort);
   EXPECT_EQ(start({.errorTable = "ERRORS", .connection = &connection}), 0);
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"file"});
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{1004}, {"file"});
   EXPECT_THAT(rows("SELECT EXCID, PARG1 FROM ERRORS"), ElementsAre("1004|"));
 }
 
@@ -94,7 +94,7 @@ TEST_F(ReportTableTest, NamesAreTakenAsTheyStand) {
   create("\"Bob's \"\"own\"\".T\"", errorColumns);
   connection.setRelease("01.02.0000");  // the catalog of an old server knows less of a column
   start({.errorTable = database.schema() + ".Bob's \"own\".T", .connection = &connection});
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
   EXPECT_THAT(rows("SELECT EXCID FROM \"Bob's \"\"own\"\".T\""), ElementsAre("2024"));
 }
 
@@ -102,10 +102,10 @@ TEST_F(ReportTableTest, ARowThatCannotBeWrittenIsAnErrorOfItsOwn) {
   create("ERRORS", errorColumns);
   start({.errorTable = "ERRORS", .connection = &connection});
   database.run("DROP TABLE ERRORS");
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 3106);
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::Number{3106});
   EXPECT_EQ(currentError(), "E 2756: A record cannot be written to the table ERRORS");
   create("ERRORS", errorColumns);
-  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2024);
+  QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{2024});
   EXPECT_THAT(rows("SELECT EXCID FROM ERRORS"), ElementsAre("2024"));
 }
 

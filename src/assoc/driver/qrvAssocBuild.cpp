@@ -5,6 +5,7 @@
 #include "Apriori.h"
 #include "Condition.h"
 #include "QRVKernelInfo.h"
+#include "QRVMessages.h"
 
 namespace assoc {
 
@@ -23,7 +24,7 @@ private:
   void selectItems();
   short search(Apriori::Model &found);
   void fillResult(Apriori::Model found);
-  bool report(int32_t message, double value);
+  bool report(msg::Number message, double value);
 
   QRVAssocSeqPatParameters &ivParameters;
   PatternPar pp;
@@ -38,7 +39,7 @@ private:
 };
 
 short Build::run(std::unique_ptr<QRVHeadedModel> &model) {
-  static constexpr int32_t phases[] = {PREPARING, SEARCHING, GENERATING_RULES};
+  static constexpr int32_t phases[] = {msg::preparingInput, msg::searchingItemsets, msg::generatingRules};
   if (!QRVMsg::instanceExists()) return QRV_ERROR;
   short rc = QRVMsg::getInstance()->iwriteKernelInfo({.phaseIds = phases, .maxExecTime = -1});
   if (rc >= 0) rc = get_args(pp, cp, ivParameters);
@@ -47,7 +48,7 @@ short Build::run(std::unique_ptr<QRVHeadedModel> &model) {
   if (rc >= 0) rc = search(found);
   if (rc < 0) return rc;
 
-  ivProgress.messageId = BUILDING;
+  ivProgress.messageId = msg::buildingModel;
   ivProgress.reportLate(0);
   fillResult(std::move(found));
   ivProgress.reportLate(1);
@@ -55,7 +56,7 @@ short Build::run(std::unique_ptr<QRVHeadedModel> &model) {
   return model ? 0 : QRV_ERROR;
 }
 
-bool Build::report(int32_t message, double value) {
+bool Build::report(msg::Number message, double value) {
   ivProgress.messageId = message;
   return ivProgress.report(value);
 }
@@ -63,17 +64,17 @@ bool Build::report(int32_t message, double value) {
 // ---- Preparing --------------------------------------------------------------------------------------------
 
 short Build::prepare() {
-  ivProgress.phaseId = PREPARING;
-  if (!report(0, 0.1) || !report(READING, 0.1)) return QRV_ERROR;
-  if (openDatabase() < 0 || !report(COLLECTING, 0.3)) return QRV_ERROR;
+  ivProgress.phaseId = msg::preparingInput;
+  if (!report(msg::none, 0.1) || !report(msg::readingInput, 0.1)) return QRV_ERROR;
+  if (openDatabase() < 0 || !report(msg::collectingItemStatistics, 0.3)) return QRV_ERROR;
   if (ivDb->taxonomy()) ivDb->taxonomy()->display_stat();
   ivProgress.PortSetTimer(int64_t{60} * cp.timeLimit);
 
-  if (countItems() < 0 || !report(PROCESSING, 0.8)) return QRV_ERROR;
-  if (ivDbStat->base() == 0) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8049);
+  if (countItems() < 0 || !report(msg::processingCollectedData, 0.8)) return QRV_ERROR;
+  if (ivDbStat->base() == 0) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noTransactions);
   if (readNames() < 0) return QRV_ERROR;
   selectItems();
-  return report(PROCESSING, 1) ? 0 : QRV_ERROR;
+  return report(msg::processingCollectedData, 1) ? 0 : QRV_ERROR;
 }
 
 short Build::openDatabase() {
@@ -130,16 +131,16 @@ void Build::selectItems() {
 
 short Build::search(Apriori::Model &found) {
   if (find_support(pp, *ivDbStat) < 0) return QRV_ERROR;
-  ivProgress.phaseId = SEARCHING;
-  if (!report(COLLECTING, 0)) return QRV_ERROR;
+  ivProgress.phaseId = msg::searchingItemsets;
+  if (!report(msg::collectingItemStatistics, 0)) return QRV_ERROR;
   ivDbStat->calc_nlarge(pp.minSupportCount);
-  if (!report(GENERATING, 0)) return QRV_ERROR;
+  if (!report(msg::generatingCandidates, 0)) return QRV_ERROR;
   return Apriori{*ivDb, pp, cp, *ivDbStat, *ivStat, ivProgress, &*ivNames}.compute_rules(found);
 }
 
 void Build::fillResult(Apriori::Model found) {
-  if (found.itemsets.size() == 0) QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, 8112);
-  if (found.rules.numberOfRules() == 0) QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, 8113);
+  if (found.itemsets.size() == 0) QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, msg::noFrequentItemset);
+  if (found.rules.numberOfRules() == 0) QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, msg::noRule);
 
   QRVDAssociationResult &result = ivParameters.ivAssociationResult;
   const ItemHash &items = ivDb->item_dict;

@@ -4,6 +4,7 @@
 
 #include <bit>
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace assoc {
@@ -176,7 +177,7 @@ std::vector<std::unique_ptr<String>> HashTree::release_all() {
 
 std::unique_ptr<String> HashTree::rm_str(const String &itemset) {
   if (const String *stored = get_str(itemset)) return detach(stored);
-  QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8093);
+  QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::itemsetNotFound);
   return nullptr;
 }
 

@@ -1,5 +1,6 @@
 #include "StringArr.h"
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace assoc {
@@ -16,7 +17,7 @@ void StringArr::rm_str(size_t position) {
 }
 
 short StringArr::del_str(size_t position) {
-  if (!str(position)) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8093);
+  if (!str(position)) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::itemsetNotFound);
   rm_str(position);
   return 0;
 }

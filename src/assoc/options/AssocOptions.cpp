@@ -6,6 +6,7 @@
 #include "DbStat.h"
 #include "KernelTrace.h"
 #include "QRVAssocSeqPatParameters.h"
+#include "QRVMessages.h"
 
 namespace assoc {
 
@@ -16,12 +17,14 @@ short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &p
   pp.minSupport = parameters.ivMinSupport / 100;
   pp.minSupportCount = PatternPar::NotGiven;
   if (!isFraction(pp.minSupport))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8028, {format("%g", pp.minSupport)});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumSupportOutOfRange,
+                             {format("%g", pp.minSupport)});
   trace("Minimum support (between 0 and 1) = %g", pp.minSupport);
 
   pp.minConfidence = confidenceOf(parameters.ivMinConfidence / 100);
   if (!isFraction(pp.minConfidence))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8029, {format("%g", pp.minConfidence)});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumConfidenceOutOfRange,
+                             {format("%g", pp.minConfidence)});
   trace("Minimum confidence (between 0 and 1) = %g", pp.minConfidence);
 
   if (parameters.ivMaxRuleLength >= 1) {
@@ -87,7 +90,7 @@ short find_support(PatternPar &pp, const DbStat &stat) {
     if (pp.minSupportCount <= 0) pp.minSupportCount = automaticCount(stat);
     pp.minSupport = static_cast<double>(pp.minSupportCount) / stat.base();
   }
-  return pp.minSupportCount > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8036);
+  return pp.minSupportCount > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumSupportNotValid);
 }
 
 }  // namespace assoc

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "AssocOptions.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVNumber.h"
 
@@ -30,15 +31,14 @@ public:
   std::span<const std::string_view> rest() const { return ivRest; }
   bool isRefused() const { return ivIsRefused; }
 
-  void check(bool isAccepted, int32_t message, const QRVInserts &inserts = {}) {
+  void check(bool isAccepted, msg::Number message, const QRVInserts &inserts = {}) {
     if (isAccepted || ivIsRefused) return;
     QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, inserts);
     ivIsRefused = true;
   }
   // The message shows the option with its values so far.
   void checkForm(bool isAccepted) {
-    constexpr int32_t message = 8030;
-    if (!isAccepted) check(false, message, {ivRead});
+    if (!isAccepted) check(false, msg::powerOptionNotValid, {ivRead});
   }
 
   // Empty when there is none.
@@ -106,16 +106,14 @@ void readHashFilter(Target to) {
 }
 
 void readDemo(Target to) {
-  constexpr int32_t message = 8051;
-  to.in.check(to.cp.demo == 0, message);
+  to.in.check(to.cp.demo == 0, msg::demoGivenTwice);
   if (!to.in.isRefused()) to.cp.demo = to.in.integer();
 }
 
 void readDateFormat(Target to) {
   constexpr std::string_view words[] = {"none", "simpleInteger", "yymmdd", "yyddd"};  // as in DateFormat
-  constexpr int32_t message = 8094;
   const std::string_view *const found = std::ranges::find(words, to.in.word());
-  to.in.check(found != std::end(words), message);
+  to.in.check(found != std::end(words), msg::dateFormatNotValid);
   if (!to.in.isRefused()) to.cp.dateFormat = static_cast<DateFormat>(found - words);
 }
 
@@ -147,18 +145,18 @@ struct Option {
   std::string_view word;
   void (*read)(Target to);
   bool (*accepts)(Target to) = nullptr;
-  int32_t message = 0;  // when it does not
+  msg::Number message = msg::none;  // when it does not
 };
 
 // clang-format off
 #define DOES(statement) [](Target to) { statement; }
 #define NEEDS(condition) [](Target to) { return condition; }
-constexpr Option cvOptionsWithMessages[] = {
+constexpr Option cvOptions[] = {
   // What is searched.
-  {"-sup",        readSupport,      NEEDS(isSupport(to.pp.minSupport)), 8036},
-  {"-supcnt",     readSupportCount, NEEDS(to.pp.minSupportCount >= -1), 8036},
+  {"-sup",        readSupport,      NEEDS(isSupport(to.pp.minSupport)), msg::minimumSupportNotValid},
+  {"-supcnt",     readSupportCount, NEEDS(to.pp.minSupportCount >= -1), msg::minimumSupportNotValid},
   {"-conf",       DOES(to.pp.minConfidence = confidenceOf(to.in.percent())),
-                  NEEDS(isConfidence(to.pp.minConfidence)), 8037},
+                  NEEDS(isConfidence(to.pp.minConfidence)), msg::minimumConfidenceNotValid},
   {"-maxpasses",  DOES(to.pp.maxPasses = to.in.integer())},
   {"-cust",       DOES(to.pp.countCustomers = true)},
   {"-seq",        DOES(to.pp.countCustomers = to.cp.sequences = true)},
@@ -167,9 +165,9 @@ constexpr Option cvOptionsWithMessages[] = {
   {"-neg",        DOES(to.pp.negativeBorder = true)},
   {"-noanc",      DOES(to.pp.noCommonAnc = true)},
   // What is thinned out.
-  {"-pvalue",     DOES(to.cp.pvalue = to.in.real()),       NEEDS(to.cp.pvalue >= 0), 8020},
-  {"-lift",       DOES(to.cp.minLift = to.in.real()),      NEEDS(to.cp.minLift >= 0), 8021},
-  {"-conf_level", DOES(to.cp.confLevel = to.in.percent()), NEEDS(to.cp.confLevel >= 0), 8022},
+  {"-pvalue",     DOES(to.cp.pvalue = to.in.real()),       NEEDS(to.cp.pvalue >= 0), msg::pvalueNegative},
+  {"-lift",       DOES(to.cp.minLift = to.in.real()),      NEEDS(to.cp.minLift >= 0), msg::liftNegative},
+  {"-conf_level", DOES(to.cp.confLevel = to.in.percent()), NEEDS(to.cp.confLevel >= 0), msg::confidenceLevelNegative},
   {"-interest",   DOES(to.cp.interest = to.in.real())},
   {"-interests",  readInterests},
   // Memory and time.
@@ -193,9 +191,9 @@ constexpr Option cvOptionsWithMessages[] = {
   {"-convert",    DOES(to.cp.convertDb = to.in.text())},
   {"-out",        DOES(to.cp.outFile = to.in.text())},
   {"-stdout",     DOES(to.cp.outFile.reset())},
-  {"-maxgap",     DOES(to.pp.maxGap = to.in.integer()),      NEEDS(to.pp.maxGap > 0), 8033},
-  {"-mingap",     DOES(to.pp.minGap = to.in.integer()),      NEEDS(to.pp.minGap > 0), 8034},
-  {"-slide",      DOES(to.pp.slideWindow = to.in.integer()), NEEDS(to.pp.slideWindow >= 0), 8035},
+  {"-maxgap",     DOES(to.pp.maxGap = to.in.integer()),      NEEDS(to.pp.maxGap > 0), msg::maximumGapNotPositive},
+  {"-mingap",     DOES(to.pp.minGap = to.in.integer()),      NEEDS(to.pp.minGap > 0), msg::minimumGapNotPositive},
+  {"-slide",      DOES(to.pp.slideWindow = to.in.integer()), NEEDS(to.pp.slideWindow >= 0), msg::slideNegative},
   {"-freq",       DOES(to.pp.sampleFreq = to.in.integer())},
   {"-time",       DOES(to.cp.timing = true)},
   {"-lit",        DOES(to.cp.largeOnly = true)},
@@ -216,8 +214,8 @@ constexpr Option cvOptionsWithMessages[] = {
 short read_args(PatternPar &pp, ControlPar &cp, std::span<const std::string_view> words) {
   while (!words.empty()) {
     Values values(words);
-    const Option *const option = std::ranges::find(cvOptionsWithMessages, words.front(), &Option::word);
-    values.checkForm(option != std::end(cvOptionsWithMessages));
+    const Option *const option = std::ranges::find(cvOptions, words.front(), &Option::word);
+    values.checkForm(option != std::end(cvOptions));
     if (values.isRefused()) return QRV_ERROR;
     option->read({pp, cp, values});
     if (option->accepts) values.check(option->accepts({pp, cp, values}), option->message);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <ctime>
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace assoc {
@@ -42,7 +43,7 @@ bool QRVKProgressIndicator::report(double progress) {
   if (ivStopped) return false;
   updateProgressIndicator(progress);
   ivStopped = cancelState;
-  if (ivStopped) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8114);
+  if (ivStopped) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::rulesCancelled);
   return !ivStopped;
 }
 
@@ -72,14 +73,14 @@ bool QRVKProgressIndicator::goesOn() {
 void QRVKProgressIndicator::reportLate(double progress) {
   updateProgressIndicator(progress);
   if (!cancelState || cancelReported) return;
-  QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, 8115);
+  QRVMsg::exception(QRV_INFORMATION, QRV_KERNEL, msg::cancelCameTooLate);
   cancelReported = true;
 }
 
 void QRVKProgressIndicator::PortSetTimer(int64_t seconds) {
   ivDeadline.reset();
   if (seconds > 0) ivDeadline = now() + std::chrono::seconds(seconds);
-  if (seconds < 0) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8092);
+  if (seconds < 0) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::timeLimitNotSet);
 }
 
 }  // namespace assoc

@@ -13,18 +13,9 @@
 #include <optional>
 #include <string>
 
-namespace assoc {
+#include "QRVMessages.h"
 
-// Texts of the message catalog.
-enum PhaseMessage : int32_t { PREPARING = 8100, SEARCHING = 8101, GENERATING_RULES = 8102 };
-enum ProgressMessage : int32_t {
-  READING = 8103,
-  COLLECTING = 8104,
-  PROCESSING = 8105,
-  GENERATING = 8106,
-  COUNTING = 8107,
-  BUILDING = 8108
-};
+namespace assoc {
 
 class QRVKProgressIndicator {
 public:
@@ -49,7 +40,8 @@ public:
   void PortSetTimer(int64_t seconds);
 
   // ---- What the next report says --------------------------------------------------------------------------
-  int32_t iteration = 0, phaseId = 0, messageId = 0;
+  msg::Number phaseId = msg::none, messageId = msg::none;
+  int32_t iteration = 0;
   std::optional<std::string> insert;  // of the message
   double qualityValue = 0;            // the part of the passes that is done, at least
 

@@ -2,6 +2,7 @@
 #include "Apriori.h"
 
 #include "KernelTrace.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "RuleGenerator.h"
 #include "StatisticAttribs.h"
@@ -75,8 +76,8 @@ std::unique_ptr<HashTree> Apriori::compute_lits(int32_t &count) {
   gather(found.extra.get(), *result, [](XString &itemset) { itemset.lift = Measures::OnlyBody; });
   if (!pp.exactCount) return result;
 
-  progress.phaseId = GENERATING_RULES;
-  progress.messageId = PROCESSING;
+  progress.phaseId = msg::generatingRules;
+  progress.messageId = msg::processingCollectedData;
   if (!progress.report(0) || compute_exact(*result) < 0) return nullptr;
   result->remove_if([](const String &itemset) { return itemset.get_lift() < 0; });
   return result;
@@ -98,8 +99,8 @@ short Apriori::compute_rules(Model &model) {
   model.tree = compute_lits(model.count);
   if (!model.tree) return QRV_ERROR;
 
-  progress.phaseId = GENERATING_RULES;
-  progress.messageId = PROCESSING;
+  progress.phaseId = msg::generatingRules;
+  progress.messageId = msg::processingCollectedData;
   double done = 0;
   progress.reportLate(done);
   const auto reportStep = [&] { progress.reportLate(done += 0.2); };

@@ -2,6 +2,7 @@
 // lengths.
 #include "Apriori.h"
 #include "BitRows.h"
+#include "QRVMessages.h"
 
 namespace assoc {
 
@@ -51,7 +52,7 @@ short countPass(Apriori &search, const HashTree &candidates, const Scope &scope,
 }  // namespace
 
 short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) {
-  progress.messageId = COUNTING;
+  progress.messageId = msg::countingCandidates;
   std::optional<Narrowing> narrowing;
   if (rest) narrowing.emplace(*rest, dbStat.nids());
   BitRows rows(candidates, dbStat.nids(), pp.countCustomers ? 0 : pp.bufferSize / 4);

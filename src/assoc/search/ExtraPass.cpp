@@ -1,6 +1,7 @@
 // The confidence of a rule needs the support of its body. Under item constraints a body may be an itemset
 // that nobody wants, and that no pass has counted. One more pass counts all of these.
 #include "Apriori.h"
+#include "QRVMessages.h"
 
 namespace assoc {
 
@@ -10,7 +11,7 @@ namespace {
 template <class ForEachPart>
 std::unique_ptr<HashTree> countMissing(Apriori &search, const Levels &large, ForEachPart forEachPart) {
   QRVKProgressIndicator &progress = search.progress;
-  progress.messageId = GENERATING;
+  progress.messageId = msg::generatingCandidates;
   if (!progress.report(0)) return nullptr;
 
   std::unique_ptr<HashTree> missing = new_HashTree(search.dbStat);

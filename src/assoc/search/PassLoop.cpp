@@ -6,6 +6,7 @@
 #include "Apriori.h"
 #include "AprioriGen.h"
 #include "Condition.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "WorkingMem.h"
 
@@ -90,7 +91,7 @@ bool PassLoop::run() {
 
 bool PassLoop::firstPass() {
   progress.iteration = 1;
-  progress.messageId = COUNTING;
+  progress.messageId = msg::countingCandidates;
   if (!progress.report(0)) return false;
   found.large.set(1, search.mk_first_pass());
   noteMemory(0);
@@ -101,7 +102,7 @@ bool PassLoop::firstPass() {
 bool PassLoop::secondPass() {
   updateFilter(*found.large[1]);
   if (!flattenTaxonomy(*found.large[1])) {
-    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8010);
+    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryToCountPairs);
     return false;
   }
   progress.qualityValue = 1.0 / dbStat.max_tlen;
@@ -131,7 +132,7 @@ PassLoop::Outcome PassLoop::nextPass(int32_t &known) {
   const int32_t length = known + 1;
   const HashTree &parts = *found.large[known];
   progress.qualityValue = static_cast<double>(known) / dbStat.max_tlen;
-  progress.messageId = GENERATING;
+  progress.messageId = msg::generatingCandidates;
   progress.iteration = length;
   if (!reportAnew(0)) return FAILED;
   if (!flattenTaxonomy(parts)) return OUT_OF_MEMORY;
@@ -143,7 +144,7 @@ PassLoop::Outcome PassLoop::nextPass(int32_t &known) {
   for (bool isFirst = true; memory.free() > pp.memReserve; isFirst = false) {
     const bool more = apriori_gen(*generator, *candidates, memory.free());
     noteMemory(candidates->memUsed());
-    progress.messageId = GENERATING;
+    progress.messageId = msg::generatingCandidates;
     if (!progress.report(0.1)) return FAILED;
 
     const double expectedSmall = candidates->size() * (1 - stat.cand_frac_large(known));
@@ -166,7 +167,7 @@ PassLoop::Outcome PassLoop::nextPass(int32_t &known) {
 
 bool PassLoop::countBatch(HashTree &candidates, int32_t length, bool isFirst, bool isLast) {
   if (candidates.size() > 0) {
-    progress.messageId = COUNTING;
+    progress.messageId = msg::countingCandidates;
     if (!count(candidates, length, isFirst && isLast)) return false;
     search.consolidate(candidates, found, !isFirst && generator->duplicateCheckNeeded());
     chargeFound();
@@ -181,7 +182,7 @@ bool PassLoop::countBatch(HashTree &candidates, int32_t length, bool isFirst, bo
 std::optional<int32_t> PassLoop::countMerged(HashTree &candidates, int32_t length, double expectedSmall) {
   const std::optional<int32_t> longest = deriveLengths(candidates, length, expectedSmall);
   if (!longest) return {};
-  progress.messageId = GENERATING;
+  progress.messageId = msg::generatingCandidates;
   if (!count(candidates, *longest, true)) return {};
   search.consolidate_multiple(candidates, length, *longest, found);
   chargeFound();
@@ -241,9 +242,8 @@ bool PassLoop::endForMemory(int32_t known) {
   found.large.set(known + 1, nullptr);
   found.negative.set(known + 1, nullptr);
   pp.maxItemsetLength = known;
-  constexpr int32_t message = 8012;
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, message, {known});
-  progress.messageId = message;
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::searchEndedForMemory, {known});
+  progress.messageId = msg::searchEndedForMemory;
   progress.insert = std::to_string(known);
   const bool goesOn = reportAnew(1);
   progress.insert.reset();

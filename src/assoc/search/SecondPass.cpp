@@ -9,6 +9,7 @@
 // When only pairs with a selected item are wanted, the selected items have the first ranks, and only they
 // have rows. Rows that do not fit into the budget together are counted in batches, with a pass for each.
 #include "Apriori.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace assoc {
@@ -57,25 +58,27 @@ PairCounters::PairCounters(Apriori &search, std::vector<Item> itemOfRank, int32_
 
 std::unique_ptr<HashTree> PairCounters::findLarge(int64_t budget, HashTree *negative, const Scope &scope) {
   QRVKProgressIndicator &progress = ivSearch.progress;
-  const auto begin = [&](ProgressMessage message, double start, double width) {
+  const auto begin = [&](msg::Number message, double start, double width) {
     progress.messageId = message;
     return progress.beginRange(start, width);
   };
   const auto outOfMemory = [] {
-    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8010);
+    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryToCountPairs);
     return nullptr;
   };
 
-  if (!begin(GENERATING, 0, 1)) return nullptr;
+  if (!begin(msg::generatingCandidates, 0, 1)) return nullptr;
   budget -= CounterBytes * (std::ssize(ivRankOfItem) + std::ssize(ivItemOfRank) + ivCopies * ivRows);
   std::unique_ptr<HashTree> large = new_cHashTree(ivSearch.dbStat);
   while (ivEnd < ivRows) {
     if (ivEnd > 0) ivSearch.stat.next_pass(2);
     if (!nextBatch(budget - large->memUsed())) return outOfMemory();
-    if (!begin(GENERATING, 0.1, 0.8) || sp_count(scope) < 0 || !begin(COUNTING, 0.9, 0.1)) return nullptr;
+    if (!begin(msg::generatingCandidates, 0.1, 0.8) || sp_count(scope) < 0 ||
+        !begin(msg::countingCandidates, 0.9, 0.1))
+      return nullptr;
     if (!sp_consolidate(*large, negative)) return outOfMemory();
   }
-  progress.messageId = COUNTING;
+  progress.messageId = msg::countingCandidates;
   progress.endRange();
   return progress.report(1) ? std::move(large) : nullptr;
 }
@@ -97,7 +100,7 @@ bool PairCounters::nextBatch(int64_t budget) {
 }
 
 short PairCounters::sp_count(const Scope &scope) {
-  ivSearch.progress.messageId = COUNTING;
+  ivSearch.progress.messageId = msg::countingCandidates;
   DbIter transactions(ivSearch.db, scope);
   int32_t done = 0;
   const short rc = transactions.forEach([&](const Transaction &transaction) {

@@ -6,6 +6,7 @@
 #include "KernelTrace.h"
 #include "QRVDTaxonomyPath.h"
 #include "QRVKProgressIndicator.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace assoc {
@@ -34,13 +35,14 @@ short Db::readTaxonomy() {
   if (rc >= 0) rc = taxonomy.init(item_dict, item_level, options.taxonomyPaths);
   if (rc < 0) return rc;
   ivTaxonomy = std::move(taxonomy);
-  if (item_dict.nitems() == item_dict.orig_nitems) QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 8111);
+  if (item_dict.nitems() == item_dict.orig_nitems)
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::taxonomyAddsNothing);
   return 0;
 }
 
 short Db::closeDictionary() {
   if (item_dict.orig_nitems < 0) item_dict.orig_nitems = item_dict.nitems();
-  return item_dict.orig_nitems > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8110);
+  return item_dict.orig_nitems > 0 ? 0 : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noItems);
 }
 
 bool Db::goesOn() const {

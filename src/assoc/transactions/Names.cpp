@@ -2,6 +2,7 @@
 
 #include "KernelTrace.h"
 #include "QRVDNameMapping.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "statusOfPass.h"
 
@@ -53,8 +54,7 @@ short NumName::readNameMapping(const Mapping &mapping, const ItemHash &items, bo
         ivNames[id] += qrvRemoveTrailingBlanks(description.view());
       });
   if (pass == QRVDataInput::Pass::NOT_OPENED) trace("Cannot access name mapping");
-  constexpr int32_t message = 8074;
-  return statusOfPass(pass, message);
+  return statusOfPass(pass, msg::nameMappingTableNotRead);
 }
 
 std::vector<QRVString> NumName::newNameMap(std::span<const int32_t> map, int32_t count) const {

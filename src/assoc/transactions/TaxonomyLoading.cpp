@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDTaxonomyPath.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "Taxonomy.h"
 #include "statusOfPass.h"
@@ -10,8 +11,6 @@
 namespace assoc {
 
 namespace {
-
-constexpr int32_t UnreadableMessage = 8075;
 
 // "shoes" => "footwear" => "shoes"
 std::string textOfChain(Items chain, const ItemHash &items) {
@@ -34,7 +33,8 @@ short Taxonomy::init(ItemHash &items, int32_t itemLevel, TaxonomyPaths paths) {
     }
   }
   const std::vector<Item> cycle = calc_levels();
-  if (!cycle.empty()) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8109, {textOfChain(cycle, items)});
+  if (!cycle.empty())
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::taxonomyWithCycle, {textOfChain(cycle, items)});
   collect_stat();
   return 0;
 }
@@ -47,7 +47,7 @@ short Taxonomy::readPath(const QRVDTaxonomyPath &path, ItemHash &items, int32_t 
   if (path.isRecursive()) {
     const QRVDataInput::Pass pass = path.forEachParent(
         [&](const QRVString &, const QRVString &parent) { parents.convert(parent.view()); });
-    if (const short rc = statusOfPass(pass, UnreadableMessage); rc < 0) return rc;
+    if (const short rc = statusOfPass(pass, msg::taxonomyTableNotRead); rc < 0) return rc;
   }
 
   const QRVDataInput::Pass pass = path.forEachParent([&](const QRVString &child, const QRVString &parent) {
@@ -58,7 +58,7 @@ short Taxonomy::readPath(const QRVDTaxonomyPath &path, ItemHash &items, int32_t 
     const Item id = level == itemLevel ? items.lookup(key) : items.convert(key);
     if (id != NoItem) add(items.convert(itemKey(parentLevel, parent.view())), id);
   });
-  return statusOfPass(pass, UnreadableMessage);
+  return statusOfPass(pass, msg::taxonomyTableNotRead);
 }
 
 }  // namespace assoc

@@ -8,7 +8,7 @@ namespace assoc {
 
 // Raises the message for a failure. A source that cannot be opened has told the reason as a rule, and that
 // stays the current error.
-inline short statusOfPass(QRVDataInput::Pass pass, int32_t message) {
+inline short statusOfPass(QRVDataInput::Pass pass, msg::Number message) {
   if (pass == QRVDataInput::Pass::COMPLETE) return 0;
   const bool hasError = QRVMsg::instanceExists() && QRVMsg::getInstance()->currentError().severity < 0;
   if (pass == QRVDataInput::Pass::NOT_OPENED && hasError) return QRV_ERROR;

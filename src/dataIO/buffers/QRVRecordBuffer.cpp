@@ -4,6 +4,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVFileErrors.h"
+#include "QRVMessages.h"
 
 short QRVRecordBuffer::open() {
   constexpr long MaxNbPages = 1000;  // with more and smaller pages, each record would cost a write and a read
@@ -17,7 +18,7 @@ short QRVRecordBuffer::open() {
   QRVRowStore rows(rowSize, ivDirectory, "qrvdr");
   for (; !rows.allocatePage(rowsPerPage); rowsPerPage /= 2)
     if (rowsPerPage == 1 || ivCapacity / rowsPerPage > MaxNbPages)
-      return qrvRefuse(2201, {std::lround(rowsPerPage / 1024.0 * rowSize)});
+      return qrvRefuse(msg::noMemoryForPage, {std::lround(rowsPerPage / 1024.0 * rowSize)});
   ivRows = std::move(rows);
   return 0;
 }

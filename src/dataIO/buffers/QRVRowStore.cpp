@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "QRVMessages.h"
 #include "QRVSeverity.h"
 #include "QRVUError.h"
 
@@ -31,7 +32,8 @@ bool QRVRowStore::createFile() {
   if (ivFile)
     std::setvbuf(ivFile.stream(), nullptr, _IONBF, 0);  // so that a full disk shows at the write
   else
-    QRVUError::error(QRV_ERROR, 2191, {ivFile.path(), QRVString::fromInt(errno), std::strerror(errno)});
+    QRVUError::error(QRV_ERROR, msg::fileNotOpened,
+                     {ivFile.path(), QRVString::fromInt(errno), std::strerror(errno)});
   return static_cast<bool>(ivFile);
 }
 
@@ -61,6 +63,6 @@ bool QRVRowStore::readPage() {
 bool QRVRowStore::seekPage() {
   ivFailure = SEEKING;
   if (QRVUFile::fseekFixRec(ivFile.stream(), ivRowSize, ivFirstRow, SEEK_SET) == 0) return true;
-  QRVUError::error(QRV_ERROR, 2195, {QRVString::fromInt(errno), std::strerror(errno)});
+  QRVUError::error(QRV_ERROR, msg::fileNotRewound, {QRVString::fromInt(errno), std::strerror(errno)});
   return false;
 }

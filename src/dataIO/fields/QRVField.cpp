@@ -4,6 +4,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDNameMapping.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVNumericField.h"
 
@@ -95,7 +96,7 @@ const std::vector<QRVString> &QRVField::descriptions() const {
     if (index >= 0 && index < std::ssize(names)) names[index] = name;
   });
   if (pass != QRVDataInput::Pass::COMPLETE) {
-    qrvWarn(2028, {ivNameMapping->getName(), ivNameMapping->getName()});
+    qrvWarn(msg::nameMappingNotOpened, {ivNameMapping->getName(), ivNameMapping->getName()});
     names.clear();
   }
   ivMappedDescriptions = std::move(names);
@@ -130,7 +131,7 @@ void QRVField::initDiscrStatistics() {
 
 // From here on, new values are out of range.
 void QRVField::exceedMaximum() {
-  qrvWarn(2700, {ivName, ivMaxNbOfDiscreteValues});
+  qrvWarn(msg::tooManyDifferentValues, {ivName, ivMaxNbOfDiscreteValues});
   ivMaxNbExceeded = true;
 }
 
@@ -155,7 +156,7 @@ void QRVField::completeDiscrStatistics() {
 short QRVField::checkHashTable(long nbFrequencies) const {
   const long nbValues = ivValues ? ivValues->numberOfValues() : 0;
   if (nbFrequencies <= nbValues) return 0;
-  return qrvRefuse(2050, {ivName, nbValues, nbFrequencies});
+  return qrvRefuse(msg::moreFrequenciesThanValues, {ivName, nbValues, nbFrequencies});
 }
 
 short QRVField::setStatistics(const QRVDiscreteStatistics &statistics) {
@@ -177,7 +178,7 @@ short QRVField::setStatistics(std::vector<long> frequencies, long outOfRange, lo
 }
 
 short QRVField::checkSameName(const QRVField &other) const {
-  return ivName == other.ivName ? 0 : qrvRefuse(2060, {ivName, other.ivName});
+  return ivName == other.ivName ? 0 : qrvRefuse(msg::statisticsOfDifferentFields, {ivName, other.ivName});
 }
 
 short QRVField::mergeWith(const QRVField &other) {

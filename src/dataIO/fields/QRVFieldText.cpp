@@ -5,6 +5,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDNameMapping.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 
 namespace {
@@ -41,7 +42,7 @@ bool read(QRVBuffer &in, double &number) {
   const std::optional<double> found = in.readReal();
   if (!found) return false;
   if (!QRVNumericField::canHold(*found)) {
-    qrvRefuse(2001, {brief(*found), "number"});
+    qrvRefuse(msg::unexpectedWord, {brief(*found), "number"});
     return false;
   }
   number = *found;
@@ -88,7 +89,7 @@ void writeBucketLayout(std::ostream &out, const QRVBucketLayout &layout) {
 
 bool qrvWriteLine(std::ostream &out, const QRVString &text) {
   if (text.view().find('\n') != std::string_view::npos) {
-    qrvRefuse(2213, {text});
+    qrvRefuse(msg::textWithControlCharacter, {text});
     out.setstate(std::ios::failbit);
   }
   return !(out << text << '\n').fail();
@@ -117,7 +118,7 @@ std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer &in) {
 short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField) {
   const std::optional<long> nbFields = in.readIntegerAfter("datafields");
   if (!nbFields) return QRV_ERROR;
-  if (*nbFields < 0) return qrvRefuse(2037, {*nbFields});
+  if (*nbFields < 0) return qrvRefuse(msg::recordLayoutNotValid, {*nbFields});
   for (long i = 0; i < *nbFields; ++i)
     if (readField() < 0) return QRV_ERROR;
   return 0;
@@ -152,7 +153,8 @@ short QRVCategoricalField::readParFormat(QRVBuffer &in) {
     if (ivFieldType == QRV_BINARY) setValueRange({"0", "1"});
     return 0;
   }
-  if (ivFieldType == QRV_BINARY && count != 2) return qrvRefuse(2085, {ivName, count});
+  if (ivFieldType == QRV_BINARY && count != 2)
+    return qrvRefuse(msg::binaryFieldWithoutTwoValues, {ivName, count});
   const std::optional<std::vector<QRVString>> values = readLines(in, count);
   if (!values) return QRV_ERROR;
   setValueRange(*values);
@@ -164,7 +166,7 @@ short QRVNumericField::readParFormat(QRVBuffer &in) {
   if (in.checkOptionalToken("cycle-length")) {
     double length = 0;
     if (!read(in, length)) return QRV_ERROR;
-    if (length < 0) return qrvRefuse(1290, {ivName, brief(length)});
+    if (length < 0) return qrvRefuse(msg::cycleLengthNegative, {ivName, brief(length)});
     ivCycleLength = length;
     if (in.checkOptionalToken("cycle-begin") && !read(in, ivCycleBegin)) return QRV_ERROR;
   }
@@ -194,15 +196,16 @@ short QRVNumericField::readBucketLayout(QRVBuffer &in) {
       if (!read(in, layout.limits.emplace_back())) return QRV_ERROR;
   } else if (in.checkOptionalToken("bucket-width")) {
     if (!read(in, layout.width)) return QRV_ERROR;
-    if (layout.width < 0) return qrvRefuse(1291, {ivName, brief(layout.width)});
+    if (layout.width < 0) return qrvRefuse(msg::bucketWidthNegative, {ivName, brief(layout.width)});
   } else {
     if (in.checkOptionalToken("nb-buckets") && !read(in, layout.nbBuckets)) return QRV_ERROR;
-    if (layout.nbBuckets < 0) return qrvRefuse(1292, {ivName, layout.nbBuckets});
+    if (layout.nbBuckets < 0) return qrvRefuse(msg::bucketCountNegative, {ivName, layout.nbBuckets});
     if (in.checkOptionalToken("lowest-highest-limits") &&
         !(read(in, layout.lowestLimit) && read(in, layout.highestLimit)))
       return QRV_ERROR;
     if (layout.lowestLimit > layout.highestLimit)
-      return qrvRefuse(1293, {ivName, brief(layout.lowestLimit), brief(layout.highestLimit)});
+      return qrvRefuse(msg::lowerLimitAboveUpper,
+                       {ivName, brief(layout.lowestLimit), brief(layout.highestLimit)});
   }
   if (in.checkOptionalToken("width-unit")) {
     const std::optional<size_t> unit = in.checkTokens(cvUnitWords);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 
 namespace {
@@ -77,7 +78,7 @@ long QRVNumericField::putValue(std::span<char> place, bool cLocale) const {
               : QRVString::fromRealNLS(getRealValue(), fits, QRVString::getDefaultLocale(), digits, width);
   const long written = putText(place, text.view());
   if (fits) return written;
-  if (!std::exchange(ivFormatWarningGiven, true)) qrvWarn(2215, {ivName});
+  if (!std::exchange(ivFormatWarningGiven, true)) qrvWarn(msg::valueWiderThanField, {ivName});
   return -1;
 }
 
@@ -153,7 +154,7 @@ void QRVNumericField::setValueRange(const std::vector<double> &values) {
 
 void QRVNumericField::setLimits(double lower, double upper) {
   if (lower > upper) {
-    qrvRefuse(1293, {ivName, qrvRealToStringC(lower, 6), qrvRealToStringC(upper, 6)});
+    qrvRefuse(msg::lowerLimitAboveUpper, {ivName, qrvRealToStringC(lower, 6), qrvRealToStringC(upper, 6)});
     lower = upper = 0;
   }
   ivBuckets.lowestLimit = lower;
@@ -245,7 +246,7 @@ void QRVNumericField::forceContinuous() {
     const std::vector<double> values = getAllRealValues();
     counted->frequencies.resize(values.size());
     ivContStatistics->startWith(values, counted->frequencies);
-    if (counted->outOfRange > 0) qrvWarn(2091, {ivName, counted->outOfRange});
+    if (counted->outOfRange > 0) qrvWarn(msg::fieldBecameContinuousWithLoss, {ivName, counted->outOfRange});
     ivContStatistics->update(0, false, counted->outOfRange + counted->missing());
     if (counted->complete) ivContStatistics->complete2();  // no other values will come
   }

@@ -4,6 +4,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVFileErrors.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -11,9 +12,12 @@ constexpr size_t PageSize = 64 * 1024;
 
 }  // namespace
 
-const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvInputMessages = {2333, 2336, 2343, 2346, 2348, 2350};
-const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvUpdatableMessages = {2334, 2337, 2344,
-                                                                              2347, 2349, 2351};
+const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvInputMessages = {
+    msg::inputBufferFieldsSet, msg::inputBufferSizeUnknown, msg::inputBufferDefinedAlready,
+    msg::inputFileNotRead,     msg::inputFileNotWritten,    msg::inputFileNotRewound};
+const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvUpdatableMessages = {
+    msg::updatableBufferFieldsSet, msg::updatableBufferSizeUnknown, msg::updatableBufferDefinedAlready,
+    msg::updatableFileNotRead,     msg::updatableFileNotWritten,    msg::updatableFileNotRewound};
 
 // ---- Buffers ----------------------------------------------------------------------------------------------
 
@@ -25,12 +29,13 @@ short QRVLookasideBuffer::choose(std::optional<Buffer> &buffer, const Messages &
   QRVRowLayout layout(fields);
 
   QRVRowStore rows(layout.size(), ivWorkDir, "LB");
-  if (!rows.allocatePage(PageSize / std::clamp<size_t>(layout.size(), 1, PageSize))) return fail(1003);
-  if (ivWorkDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2345);
-  if (!rows.createFile()) return fail(2338);
+  if (!rows.allocatePage(PageSize / std::clamp<size_t>(layout.size(), 1, PageSize)))
+    return fail(msg::noMemory);
+  if (ivWorkDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::noWorkingDirectory);
+  if (!rows.createFile()) return fail(msg::temporaryFileNotCreated);
   buffer.emplace(messages, std::move(layout), std::move(rows));
 
-  if (fields.empty()) return qrvWarn(2340);
+  if (fields.empty()) return qrvWarn(msg::bufferWithoutFields);
   if (ivAnnouncedSize < 0) ivAnnouncedSize = ivInput.getInputSize();
   if (getInputSize() != -1) return 0;
   QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, messages.sizeUnknown);
@@ -51,13 +56,14 @@ short QRVLookasideBuffer::setInputBufferFields(const Numeric &continuous, const 
 short QRVLookasideBuffer::setUpdatableBufferFields(const Numeric &numeric, const Categorical &categorical) {
   const short rc = choose(ivUpdatable, cvUpdatableMessages, numeric, categorical);
   if (rc != 0 || getInputSize() < 1 || ivRecordNumber <= getInputSize()) return rc;
-  return qrvWarn(2335);
+  return qrvWarn(msg::positionDoesNotMatchBuffer);
 }
 
 short QRVLookasideBuffer::writeRecordToUpdatableBuffer() {
   if (!ivUpdatable || ivUpdatable->phase == Buffer::CHOSEN || ivRecordNumber == 0) return QRV_ERROR;
   const long row = ivRecordNumber - 1;
-  if (row > ivUpdatable->nbRows) return fail(2352);  // a record before it has no values
+  if (row > ivUpdatable->nbRows)
+    return fail(msg::bufferRecordCountsDiffer);  // a record before it has no values
   return write(*ivUpdatable, row) ? 0 : QRV_ERROR;
 }
 
@@ -85,7 +91,7 @@ short QRVLookasideBuffer::open() {
   }
   if (isIn(Buffer::CHOSEN, ivUpdatable) && isIn(Buffer::READING, ivBuffer) && ivRecordNumber != 0 &&
       ivRecordNumber != ivBuffer->nbRows)
-    qrvWarn(2335);
+    qrvWarn(msg::positionDoesNotMatchBuffer);
   startPass();
   return rc;
 }
@@ -93,7 +99,7 @@ short QRVLookasideBuffer::open() {
 short QRVLookasideBuffer::rewind() {
   if (ivHasFailed) return QRV_ERROR;
   if (isIn(Buffer::FILLING, ivUpdatable) && ivRecordNumber > 0) {
-    if (ivUpdatable->nbRows != ivRecordNumber) return fail(2352);
+    if (ivUpdatable->nbRows != ivRecordNumber) return fail(msg::bufferRecordCountsDiffer);
     ivUpdatable->phase = Buffer::READING;
   }
   if (isIn(Buffer::FILLING, ivBuffer) && endFirstPass() < 0) return QRV_ERROR;
@@ -109,8 +115,10 @@ short QRVLookasideBuffer::endFirstPass() {
   ivBuffer->phase = Buffer::READING;
   const long size = ivBuffer->nbRows;
   if (size < ivAnnouncedSize)
-    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2354, {size, ivAnnouncedSize});
-  if (size > ivAnnouncedSize && ivAnnouncedSize >= 0) qrvWarn(2353, {size, ivAnnouncedSize});
+    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::fewerRecordsThanAnnounced,
+                      {size, ivAnnouncedSize});
+  if (size > ivAnnouncedSize && ivAnnouncedSize >= 0)
+    qrvWarn(msg::moreRecordsThanAnnounced, {size, ivAnnouncedSize});
   // The pass ends for the filters below too. An input that cannot go back does no harm: its records are here.
   ivInput.rewind();
   return 0;
@@ -179,7 +187,7 @@ bool QRVLookasideBuffer::skipRecord(long count) {
   const long left = ivBuffer->nbRows - ivRecordNumber;
   ivRecordNumber += std::min(count, left);
   ivHasReadPastEnd = count > left;
-  if (ivHasReadPastEnd && isIn(Buffer::READING, ivUpdatable)) fail(2352);
+  if (ivHasReadPastEnd && isIn(Buffer::READING, ivUpdatable)) fail(msg::bufferRecordCountsDiffer);
   return !ivHasReadPastEnd;
 }
 
@@ -187,7 +195,7 @@ bool QRVLookasideBuffer::skipRecord(long count) {
 
 bool QRVLookasideBuffer::read(Buffer &buffer, long row) {
   if (row >= buffer.nbRows) {
-    fail(2352);
+    fail(msg::bufferRecordCountsDiffer);
     return false;
   }
   const std::byte *bytes = buffer.rows.read(row);
@@ -205,7 +213,7 @@ bool QRVLookasideBuffer::write(Buffer &buffer, long row) {
 }
 
 bool QRVLookasideBuffer::failAt(const Buffer &buffer) {
-  int32_t message = buffer.messages.notWritten;
+  msg::Number message = buffer.messages.notWritten;
   if (buffer.rows.getFailure() == QRVRowStore::READING) message = buffer.messages.notRead;
   if (buffer.rows.getFailure() == QRVRowStore::SEEKING) message = buffer.messages.notRewound;
   ivHasFailed = true;
@@ -213,7 +221,7 @@ bool QRVLookasideBuffer::failAt(const Buffer &buffer) {
   return false;
 }
 
-short QRVLookasideBuffer::fail(int32_t message) {
+short QRVLookasideBuffer::fail(msg::Number message) {
   ivHasFailed = true;
   return qrvRefuse(message);
 }

@@ -47,7 +47,7 @@ public:
 
 private:
   struct Messages {
-    int32_t chosenTwice, sizeUnknown, inUse, notRead, notWritten, notRewound;
+    msg::Number chosenTwice, sizeUnknown, inUse, notRead, notWritten, notRewound;
   };
   struct Buffer {
     enum Phase { CHOSEN, FILLING, READING };
@@ -71,7 +71,7 @@ private:
   bool read(Buffer &buffer, long row);
   bool write(Buffer &buffer, long row);
   bool failAt(const Buffer &buffer);
-  short fail(int32_t message);
+  short fail(msg::Number message);
 
   std::string ivWorkDir;
   std::optional<Buffer> ivBuffer, ivUpdatable;

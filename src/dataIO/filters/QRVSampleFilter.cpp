@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -209,7 +210,7 @@ bool QRVInSampleFilter::skipRecord(long count) {
 // ---- Two parts --------------------------------------------------------------------------------------------
 
 short QRVInSampleFilter::setSampleSplit(long nbIn, long nbOut) {
-  if (nbIn < 1 || nbOut < 1) return qrvRefuse(2043);
+  if (nbIn < 1 || nbOut < 1) return qrvRefuse(msg::blockLengthNotValid);
   ivNbIn = bounded(nbIn);
   ivNbOut = bounded(nbOut);
   return setSampleEveryNth(1);
@@ -221,7 +222,7 @@ bool QRVInSampleFilter::recordIsInSample() const {
 
 bool QRVInSampleFilter::getNextOf(Part part, short &rc) {
   if (ivPartBeingRead != NO_PART && ivPartBeingRead != part) {
-    rc = qrvRefuse(part == IN_SAMPLE ? 2045 : 2044);
+    rc = qrvRefuse(part == IN_SAMPLE ? msg::inSampleAfterOutSample : msg::outSampleAfterInSample);
     return false;
   }
   ivPartBeingRead = part;

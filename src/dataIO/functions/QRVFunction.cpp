@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVRegistry.h"
 #include "QRVTrace.h"
 #include "QRVUFile.h"
@@ -27,11 +28,11 @@ QRVFunction<T>::~QRVFunction() {
 
 template <class T>
 short QRVFunction<T>::declare() {
-  if (ivName.isEmpty()) return qrvRefuse(2167);
-  if (ivNbArguments < 0) return qrvRefuse(2164, {ivName});
-  if (ivSignature.empty()) return qrvRefuse(2165, {ivName});
+  if (ivName.isEmpty()) return qrvRefuse(msg::functionWithoutName);
+  if (ivNbArguments < 0) return qrvRefuse(msg::declaredArgumentCountNegative, {ivName});
+  if (ivSignature.empty()) return qrvRefuse(msg::functionWithoutSignature, {ivName});
   if (QRVRegistry<QRVFunction>::add(ivName, *this)) return 0;
-  return qrvRefuse(2166, {ivName});
+  return qrvRefuse(msg::functionExists, {ivName});
 }
 
 template <class T>
@@ -72,8 +73,8 @@ short qrvUserDefinedFunctionDeclarations() {
 }
 
 short qrvUserDefinedFunctionDeclarationsExe(const char *path, const char *arguments) {
-  if (!path) return qrvRefuse(2206);
+  if (!path) return qrvRefuse(msg::noFunctionFilePath);
   if (!arguments) arguments = "";
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "load user-exe '" << path << "' '" << arguments << "'");
-  return qrvRefuse(2207, {path, arguments, "-1", ""});
+  return qrvRefuse(msg::functionFileNotUsable, {path, arguments, "-1", ""});
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 short QRVLiteral::read(QRVBuffer &in, const QRVDataInput &input, QRVConstants &constants) {
   enum Sign : size_t { MINUS, PLUS };
@@ -13,7 +14,7 @@ short QRVLiteral::read(QRVBuffer &in, const QRVDataInput &input, QRVConstants &c
 
   const QRVString name = in.readToken();
   const QRVPredicate *predicate = QRVPredicate::get(name);
-  if (!predicate) return qrvRefuse(2066, {name});
+  if (!predicate) return qrvRefuse(msg::noPredicate, {name});
   ivPredicate = predicate->getFunction();
 
   const long nbArguments = in.readInteger().value_or(-1);

@@ -6,6 +6,7 @@
 #include "QRVDDiscretization.h"
 #include "QRVDMessages.h"
 #include "QRVDValueMapping.h"
+#include "QRVMessages.h"
 #include "QRVTextValue.h"
 
 namespace {
@@ -57,7 +58,7 @@ short QRVFunctionTerm<T>::read(QRVBuffer &in, const QRVDataInput &input) {
   const QRVString name = in.readToken();
   const std::optional<long> count = in.readInteger();
   if (!count) return QRV_ERROR;
-  if (*count < 0) return qrvRefuse(2076, {name, *count});
+  if (*count < 0) return qrvRefuse(msg::argumentCountNegative, {name, *count});
   std::vector<QRVField *> arguments;
   for (long i = 0; i < *count; ++i)
     if (!arguments.emplace_back(qrvResolveArgument(input, in.getLine().value_or(""), this->ivConstants)))
@@ -68,7 +69,7 @@ short QRVFunctionTerm<T>::read(QRVBuffer &in, const QRVDataInput &input) {
 template <class T>
 short QRVFunctionTerm<T>::initialize(const QRVString &functionName, std::vector<QRVField *> arguments) {
   const QRVFunction<T> *function = QRVFunction<T>::get(functionName);
-  if (!function) return qrvRefuse(2019, {functionName, this->returnType()});
+  if (!function) return qrvRefuse(msg::noFunction, {functionName, this->returnType()});
   if (function->checkArguments(arguments) < 0) return QRV_ERROR;
   this->ivArguments = std::move(arguments);
   ivBody = function->getBody();
@@ -91,7 +92,7 @@ short QRVValueMappingTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &fie
                                    const QRVDataInput &input) {
   const QRVString name = in.getLine().value_or("");
   ivMapping = QRVDValueMapping::get(name);
-  if (!ivMapping) return qrvRefuse(2016, {name});
+  if (!ivMapping) return qrvRefuse(msg::noValueMapping, {name});
   const QRVString defaultText = in.checkOptionalToken("default-value") ? in.getLine().value_or("") : "";
   setDefaultValue(defaultText.view());
   const QRVField &values = ivMapping->getValueField();
@@ -100,7 +101,7 @@ short QRVValueMappingTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &fie
   for (const QRVField *ofMapping : ivMapping->getArgumentFields())
     if (readArgument(in, field, input, *ofMapping) < 0) return QRV_ERROR;
   if (dataTypeOf(values) != QRVField::fieldTypeToDataType(field.type))
-    return qrvRefuse(2022, {field.name, name, values.getName()});
+    return qrvRefuse(msg::mappedFieldOfWrongType, {field.name, name, values.getName()});
   return ivMapping->initialize(name);
 }
 
@@ -111,8 +112,10 @@ short QRVValueMappingTerm<T>::readArgument(QRVBuffer &in, const QRVFieldDeclarat
   QRVField *argument = qrvResolveArgument(input, line, this->ivConstants);
   if (!argument) return QRV_ERROR;
   if (dataTypeOf(*argument) != dataTypeOf(ofMapping))
-    return qrvRefuse(2020, {input.getName(), line, ivMapping->getName(), ofMapping.getName()});
-  if (argument->getCardinality() != field.cardinality) return qrvRefuse(2021, {field.name, line});
+    return qrvRefuse(msg::mappingArgumentOfWrongType,
+                     {input.getName(), line, ivMapping->getName(), ofMapping.getName()});
+  if (argument->getCardinality() != field.cardinality)
+    return qrvRefuse(msg::mappingArgumentOfWrongCardinality, {field.name, line});
   this->ivArguments.push_back(argument);
   return 0;
 }
@@ -141,17 +144,18 @@ template <class T>
 short QRVDiscrTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &field, const QRVDataInput &input) {
   const QRVString name = in.getLine().value_or("");
   const QRVDDiscretization *discretization = QRVDDiscretization::get(name);
-  if (!discretization) return qrvRefuse(2017, {name});
+  if (!discretization) return qrvRefuse(msg::noDiscretization, {name});
   const QRVField &values = discretization->getValueField();
   this->setWidth(values.getFieldWidth());
 
   const QRVString line = in.getLine().value_or("");
   QRVField *argument = qrvGetNumericField(input, line.view(), this->ivConstants);
-  if (!argument) return qrvRefuse(2163, {input.getName(), line.substr(1)});
+  if (!argument) return qrvRefuse(msg::noNumericInputField, {input.getName(), line.substr(1)});
   this->ivArguments = {argument};
-  if (argument->getCardinality() != field.cardinality) return qrvRefuse(2034, {field.name, line});
+  if (argument->getCardinality() != field.cardinality)
+    return qrvRefuse(msg::discretizedArgumentOfWrongCardinality, {field.name, line});
   if (dataTypeOf(values) != QRVField::fieldTypeToDataType(field.type))
-    return qrvRefuse(2035, {field.name, name, values.getName()});
+    return qrvRefuse(msg::discretizedFieldOfWrongType, {field.name, name, values.getName()});
   return readIntervals(*discretization);
 }
 
@@ -168,7 +172,9 @@ short QRVDiscrTerm<T>::readIntervals(const QRVDDiscretization &discretization) {
     else if (!std::exchange(hasValueAbove, true))
       ivValueAbove = valueOf<T>(value);
   });
-  if (rc < 0) return qrvRefuse(2030, {discretization.getName(), discretization.getName()});
+  if (rc < 0)
+    return qrvRefuse(msg::discretizationSourceNotOpened,
+                     {discretization.getName(), discretization.getName()});
 
   std::ranges::stable_sort(ivIntervals, {}, &Interval::boundary);
   ivIntervals.erase(std::ranges::unique(ivIntervals, {}, &Interval::boundary).begin(), ivIntervals.end());

@@ -1,11 +1,12 @@
 #include "QRVDDiscretization.h"
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVRegistry.h"
 
 short QRVDDiscretization::declare() {
   if (QRVRegistry<QRVDDiscretization>::add(getName(), *this)) return 0;
-  return qrvRefuse(2013, {getName()});
+  return qrvRefuse(msg::discretizationExists, {getName()});
 }
 
 QRVDDiscretization::~QRVDDiscretization() {

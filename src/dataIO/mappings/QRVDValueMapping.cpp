@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVRegistry.h"
 
@@ -51,7 +52,7 @@ short QRVDValueMapping::forEachPair(const TakePair &take) const {
     if (number)
       take(row.getStringValue(), column.getStringValue(), *number);
     else
-      rc = qrvRefuse(2501, {value.getStringValue(), value.getName()});
+      rc = qrvRefuse(msg::valueNotANumber, {value.getStringValue(), value.getName()});
   });
   return std::min(rc, rcOfSource);
 }
@@ -60,7 +61,7 @@ short QRVDValueMapping::forEachPair(const TakePair &take) const {
 
 short QRVDValueMapping::initialize(const QRVString &name) {
   if (ivIsInitialized) return 1;
-  if (!ivValueField) return qrvRefuse(2121, {name});
+  if (!ivValueField) return qrvRefuse(msg::valueMappingNotUsable, {name});
   ivSource->allValuesAreValid(false);
   const short rc = readTable(name);
   ivSource->close();
@@ -71,20 +72,20 @@ short QRVDValueMapping::initialize(const QRVString &name) {
 // Two passes: in the first one the argument fields learn their values, without which the combinations of the
 // second have no numbers.
 short QRVDValueMapping::readTable(const QRVString &name) {
-  const auto fail = [&](int32_t message) { return qrvRefuse(message, {getName(), name}); };
-  if (ivSource->open() < 0) return fail(2029);
+  const auto fail = [&](msg::Number message) { return qrvRefuse(message, {getName(), name}); };
+  if (ivSource->open() < 0) return fail(msg::valueMappingSourceNotOpened);
   while (ivSource->getNextRecord())
     for (const QRVField *field : ivArgumentFields) field->getIndexValue();
-  if (ivSource->getState() != QRVDataInput::END_OF_DATA) return fail(2029);
-  if (!setRadices()) return qrvRefuse(2121, {name});
+  if (ivSource->getState() != QRVDataInput::END_OF_DATA) return fail(msg::valueMappingSourceNotOpened);
+  if (!setRadices()) return qrvRefuse(msg::valueMappingNotUsable, {name});
 
-  if (ivSource->rewind() < 0) return fail(2122);
+  if (ivSource->rewind() < 0) return fail(msg::valueMappingSourceNotRewound);
   ivIsInitialized = true;
   ivValueIndexes.clear();
   while (ivSource->getNextRecord())
     if (const long combination = indexOfAllArgValues(ivArgumentFields); combination >= 0)
       ivValueIndexes[combination] = ivValueField->getIndexValue();
-  return ivSource->getState() == QRVDataInput::END_OF_DATA ? 0 : fail(2029);
+  return ivSource->getState() == QRVDataInput::END_OF_DATA ? 0 : fail(msg::valueMappingSourceNotOpened);
 }
 
 // False when there are more combinations than numbers: two of them would be the same.

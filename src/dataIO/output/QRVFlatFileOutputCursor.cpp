@@ -9,6 +9,7 @@
 #include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVFileErrors.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ QRVFlatFileOutputCursor::QRVFlatFileOutputCursor(short &rc, const char *outParFi
 short QRVFlatFileOutputCursor::initRecord(std::vector<QRVField *> fields) {
   ivColumns.clear();
   for (const QRVField *field : fields) ivColumns.push_back({field});
-  return fields.empty() ? qrvRefuse(2037, {0}) : 0;
+  return fields.empty() ? qrvRefuse(msg::recordLayoutNotValid, {0}) : 0;
 }
 
 // ---- Records ----------------------------------------------------------------------------------------------
@@ -54,7 +55,7 @@ short QRVFlatFileOutputCursor::open2(long) {
     length += column.width;
     if (column.width < 1) isComplete = false;  // all its values would be lost
   }
-  if (!isComplete) return qrvRefuse(2037, {0});
+  if (!isComplete) return qrvRefuse(msg::recordLayoutNotValid, {0});
 
   ivRecord = std::string(length, ' ') + '\n';
   ivNbRecords = 0;
@@ -69,10 +70,10 @@ short QRVFlatFileOutputCursor::putRecord2() {
     if (field->putValue(std::span(ivRecord).subspan(offset, width), ivHasCLocale) >= 0) continue;
     rc = QRV_WARNING;
     if (!std::exchange(ivOverflowWasTold, true))
-      qrvWarn(2223, {field->getName(), width, field->getStringValue(), ivNbRecords});
+      qrvWarn(msg::writtenValueDoesNotFit, {field->getName(), width, field->getStringValue(), ivNbRecords});
   }
   if (QRVUFile::fwriteFixRecN(ivRecord.data(), ivRecord.size(), 1, ivFile.get()) != 1)
-    return fail(1004, ivDataFileNames.back());
+    return fail(msg::dataFileNotWritten, ivDataFileNames.back());
   ++ivNbRecords;
   ivBytesInFile += std::ssize(ivRecord);
   if (ivMaxFileSize - ivBytesInFile >= std::ssize(ivRecord)) return rc;
@@ -103,7 +104,7 @@ short QRVFlatFileOutputCursor::openFile() {
   ivFile = QRVUFile::fopenFixRec(ivDataFileNames.back(), "we");
   if (!ivFile) {
     qrvRaiseFileError();
-    return fail(2000, ivDataFileNames.back());
+    return fail(msg::dataFileNotOpened, ivDataFileNames.back());
   }
   std::setvbuf(ivFile.get(), ivStreamBuffer.data(), _IOFBF, ivStreamBuffer.size());
   ivBytesInFile = 0;
@@ -112,10 +113,12 @@ short QRVFlatFileOutputCursor::openFile() {
 }
 
 short QRVFlatFileOutputCursor::closeFile() {
-  return ivFile && QRVUFile::fcloseFixRec(std::move(ivFile)) < 0 ? fail(1004, ivDataFileNames.back()) : 0;
+  return ivFile && QRVUFile::fcloseFixRec(std::move(ivFile)) < 0
+             ? fail(msg::dataFileNotWritten, ivDataFileNames.back())
+             : 0;
 }
 
-short QRVFlatFileOutputCursor::fail(int32_t message, const std::string &fileName) {
+short QRVFlatFileOutputCursor::fail(msg::Number message, const std::string &fileName) {
   ivState = State::FAILED;
   return qrvRefuse(message, {fileName});
 }
@@ -130,7 +133,9 @@ short QRVFlatFileOutputCursor::writeOutParFile() const {
   if (!text) return QRV_ERROR;  // a name has been refused
   fillIn(text, 0, text.tellp());
   if (writeOutParFile2(text, false, -1, 0, false) < 0) return QRV_ERROR;
-  return writeFile(ivOutParFileName, text.view()) ? 0 : qrvRefuse(2005, {ivOutParFileName});
+  return writeFile(ivOutParFileName, text.view())
+             ? 0
+             : qrvRefuse(msg::parameterFileNotWritten, {ivOutParFileName});
 }
 
 void QRVFlatFileOutputCursor::writeListing(std::ostream &out) const {
@@ -147,7 +152,7 @@ void QRVFlatFileOutputCursor::writeListing(std::ostream &out) const {
 
 short QRVFlatFileOutputCursor::writeOutParFile2(std::iostream &out, bool embedded, long maxRecords,
                                                 long lineBase, bool noNameMapping) const {
-  const auto refuse = [this] { return qrvRefuse(2005, {ivOutParFileName}); };
+  const auto refuse = [this] { return qrvRefuse(msg::parameterFileNotWritten, {ivOutParFileName}); };
   if (!out) return refuse();
   out << "datatype UQXFILE\n";
   std::streampos fileOffset;

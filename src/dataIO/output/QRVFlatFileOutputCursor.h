@@ -47,7 +47,7 @@ private:
   short close2() override;
   short openFile();
   short closeFile();
-  short fail(int32_t message, const std::string &fileName);
+  short fail(msg::Number message, const std::string &fileName);
   void writeListing(std::ostream &out) const;
 
   std::vector<Column> ivColumns;

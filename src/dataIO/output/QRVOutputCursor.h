@@ -8,6 +8,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDataInput.h"
+#include "QRVMessages.h"
 
 class QRV_EXPORT QRVOutputCursor {
 public:
@@ -24,9 +25,9 @@ public:
   virtual short initRecord(std::vector<QRVField *> fields) = 0;
   // A second open, and the close of what is closed, give a warning and change nothing.
   short open(long expectedRecords) {
-    return ivState == State::CLOSED ? open2(expectedRecords) : qrvWarn(2105, {ivName});
+    return ivState == State::CLOSED ? open2(expectedRecords) : qrvWarn(msg::outputOpenAlready, {ivName});
   }
-  short close() { return ivState != State::CLOSED ? close2() : qrvWarn(2106, {ivName}); }
+  short close() { return ivState != State::CLOSED ? close2() : qrvWarn(msg::outputClosedAlready, {ivName}); }
   bool putRecord() { return putRecord2() >= 0; }
   short putRecordRC() { return putRecord2(); }
 

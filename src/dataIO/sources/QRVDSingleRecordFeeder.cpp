@@ -3,14 +3,12 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 
 using enum QRVRecordSymbol;
 
-namespace {
-constexpr int32_t messageTextBehindRecord = 2500, messageNoNumber = 2501, messageUnknownColumn = 2502,
-                  messageTooFewColumns = 2503, messageTooManyColumns = 2504;
-}
+namespace {}
 
 QRVField *QRVFieldCache::findField(std::string_view name, size_t position) {
   const auto isCalled = [&](const QRVField *field) { return field->getDisplayName().view() == name; };
@@ -60,7 +58,7 @@ short QRVDSingleRecordFeeder::setRecordValues(std::string_view text) {
   ++ivNbTexts;
   ivNbColumns = 0;
   resetValues();
-  if (text.empty()) return qrvRefuse(messageTooFewColumns, {""});
+  if (text.empty()) return qrvRefuse(msg::recordLacksFields, {""});
 
   std::string_view rest = text;
   const bool isEmptyRow = qrvParseNextID(rest) == EMPTY_ROW;
@@ -72,11 +70,11 @@ short QRVDSingleRecordFeeder::setRecordValues(std::string_view text) {
   }
   const size_t position = text.size() - rest.size();
   if (qrvParseNextID(rest) != END_OF_TEXT)
-    return report(QRV_ERROR, messageTextBehindRecord, {position, text});
+    return report(QRV_ERROR, msg::recordTextNotValid, {position, text});
 
   ivHasRecord = !isEmptyRow;
-  if (isEmptyRow || ivNbColumns < ivFields.size()) return report(QRV_WARNING, messageTooFewColumns, {text});
-  if (ivNbColumns > ivFields.size()) return report(QRV_INFORMATION, messageTooManyColumns, {text});
+  if (isEmptyRow || ivNbColumns < ivFields.size()) return report(QRV_WARNING, msg::recordLacksFields, {text});
+  if (ivNbColumns > ivFields.size()) return report(QRV_INFORMATION, msg::recordGivesFieldTwice, {text});
   return 0;
 }
 
@@ -118,7 +116,7 @@ void QRVDSingleRecordFeeder::setAttribute(Column &column, QRVRecordSymbol attrib
   }
   const std::string_view name = qrvParseEscapedString(value, ivUnescaped);
   column.field = ivCache.findField(name, ivNbColumns);
-  if (!column.field) report(QRV_WARNING, messageUnknownColumn, {name});
+  if (!column.field) report(QRV_WARNING, msg::unknownColumnOfRecord, {name});
 }
 
 // An element without content holds 0 or the empty text. A content of blanks is 0 too, but no text.
@@ -141,7 +139,7 @@ void QRVDSingleRecordFeeder::setValue(const Column &column, std::optional<std::s
   const double number = qrvStringToRealAll(text, isNumber);
   if (!isNumber) {
     field.setValidity(false);
-    report(QRV_WARNING, messageNoNumber, {text, field.getName()});
+    report(QRV_WARNING, msg::valueNotANumber, {text, field.getName()});
   } else if (column.isNull) {
     field.setMissing();
   } else {
@@ -149,7 +147,7 @@ void QRVDSingleRecordFeeder::setValue(const Column &column, std::optional<std::s
   }
 }
 
-short QRVDSingleRecordFeeder::report(short severity, int32_t message,
+short QRVDSingleRecordFeeder::report(short severity, msg::Number message,
                                      std::initializer_list<QRVInsert> inserts) const {
   return ivNbTexts == 1 ? QRVMsg::exception(severity, QRV_DATA_ACCESS, message, inserts) : severity;
 }

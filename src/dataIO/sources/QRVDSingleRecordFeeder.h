@@ -11,6 +11,7 @@
 #include <span>
 #include <utility>
 
+#include "QRVComponent.h"
 #include "QRVDataInput.h"
 #include "QRVInserts.h"
 #include "QRVRecordText.h"
@@ -58,7 +59,7 @@ private:
 
   void setAttribute(Column &column, QRVRecordSymbol attribute, std::string_view value);
   void setValue(const Column &column, std::optional<std::string_view> content);
-  short report(short severity, int32_t message, std::initializer_list<QRVInsert> inserts) const;
+  short report(short severity, msg::Number message, std::initializer_list<QRVInsert> inserts) const;
 
   State ivState = CLOSED;
   bool ivHasRecord = false;

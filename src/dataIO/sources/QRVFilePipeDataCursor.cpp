@@ -5,6 +5,7 @@
 #include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVFileErrors.h"
+#include "QRVMessages.h"
 #include "QRVTextValue.h"
 
 // ---- The place of a field ---------------------------------------------------------------------------------
@@ -36,7 +37,8 @@ short QRVFilePipeDataCursor::readCommonParameters(QRVBuffer &in) {
   if (!ivHasLines && !in.checkToken("reclen")) return QRV_ERROR;
   const std::optional<long> length = in.readInteger();
   if (!length) return QRV_ERROR;
-  if (*length < 1 || *length > std::numeric_limits<int32_t>::max()) return qrvRefuse(2037, {*length});
+  if (*length < 1 || *length > std::numeric_limits<int32_t>::max())
+    return qrvRefuse(msg::recordLayoutNotValid, {*length});
   ivRecordLength = *length;
   in.extend(ivRecordLength + 2);  // with a line end and a NUL
 
@@ -47,7 +49,7 @@ short QRVFilePipeDataCursor::readField(QRVBuffer &in) {
   const std::optional<QRVFieldDeclaration> declared = qrvReadFieldDeclaration(in);
   const std::optional<long> nbPieces = declared ? in.readInteger() : std::nullopt;
   if (!nbPieces) return QRV_ERROR;
-  if (*nbPieces < 1) return qrvRefuse(2037, {*nbPieces});
+  if (*nbPieces < 1) return qrvRefuse(msg::recordLayoutNotValid, {*nbPieces});
 
   auto descr = std::make_unique<QRVFlatFileFieldDescr>();
   for (long i = 0; i < *nbPieces; ++i) {
@@ -55,7 +57,7 @@ short QRVFilePipeDataCursor::readField(QRVBuffer &in) {
     const std::optional<long> last = first ? in.readInteger() : std::nullopt;
     if (!last) return QRV_ERROR;
     if (*first < 1 || *last < *first || *last > ivRecordLength)
-      return qrvRefuse(2037, {*first < 1 ? *first : *last});
+      return qrvRefuse(msg::recordLayoutNotValid, {*first < 1 ? *first : *last});
     descr->addPiece(*first - 1, *last - *first + 1);
   }
 
@@ -77,12 +79,12 @@ short QRVFilePipeDataCursor::startPass() {
   return 0;
 }
 
-short QRVFilePipeDataCursor::fail(int32_t message, const QRVInserts &inserts) {
+short QRVFilePipeDataCursor::fail(msg::Number message, const QRVInserts &inserts) {
   ivState = FAILED;
   return qrvRefuse(message, inserts);
 }
 
-short QRVFilePipeDataCursor::failWithErrno(int32_t message, const std::string &fileName) {
+short QRVFilePipeDataCursor::failWithErrno(msg::Number message, const std::string &fileName) {
   ivState = FAILED;
   return qrvRaiseWithErrno(message, fileName);
 }
@@ -109,13 +111,13 @@ bool QRVFilePipeDataCursor::readRecord(std::string_view &record, bool isSkipped)
       case QRVRecordReader::END:
         break;
       case QRVRecordReader::INCOMPLETE:
-        if (!isSkipped) qrvWarn(2212, {ivRecordLength});
+        if (!isSkipped) qrvWarn(msg::lastRecordTooShort, {ivRecordLength});
         break;
       case QRVRecordReader::BAD_LINE:
-        fail(2037, {record.size()});
+        fail(msg::recordLayoutNotValid, {record.size()});
         return false;
       case QRVRecordReader::FAILED:
-        failWithErrno(2346, name);
+        failWithErrno(msg::inputFileNotRead, name);
         return false;
     }
   }

@@ -48,8 +48,8 @@ protected:
   short readCommonParameters(QRVBuffer &in);
   short startPass();                        // with the first input, from where its reader stands
   virtual short finishPass() { return 0; }  // the last input is at its end
-  short fail(int32_t message, const QRVInserts &inserts);  // raises it; the cursor has failed
-  short failWithErrno(int32_t message, const std::string &fileName);
+  short fail(msg::Number message, const QRVInserts &inserts);  // raises it; the cursor has failed
+  short failWithErrno(msg::Number message, const std::string &fileName);
   // Those that are left in a file, which may use them up. Nothing when it cannot be read.
   std::optional<long> countRecords(QRVRecordReader &reader) const;
 

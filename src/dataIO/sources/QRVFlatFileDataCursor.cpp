@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 QRVFlatFileDataCursor::QRVFlatFileDataCursor(short &rc, QRVBuffer &in, const QRVString &name,
                                              QRV_CursorType type, const char *dataFile, long offsetAdd,
@@ -18,7 +19,8 @@ short QRVFlatFileDataCursor::readParameters(QRVBuffer &in, const char *dataFile,
   if (in.checkOptionalToken("file-offset")) {
     const std::optional<long> offset = in.readInteger();
     if (!offset) return QRV_ERROR;
-    if (__builtin_add_overflow(*offset, offsetAdd, &ivFileOffset)) return qrvRefuse(2088, {ivName, *offset});
+    if (__builtin_add_overflow(*offset, offsetAdd, &ivFileOffset))
+      return qrvRefuse(msg::tooFewLinesToSkip, {ivName, *offset});
   }
   if (in.checkOptionalToken("max-nb-records")) {
     const std::optional<long> maximum = in.readInteger();
@@ -28,7 +30,7 @@ short QRVFlatFileDataCursor::readParameters(QRVBuffer &in, const char *dataFile,
 
   const std::optional<long> nbFiles = in.readIntegerAfter("datafiles");
   if (!nbFiles) return QRV_ERROR;
-  if (*nbFiles < 1) return qrvRefuse(2004, {*nbFiles});
+  if (*nbFiles < 1) return qrvRefuse(msg::fileCountNotValid, {*nbFiles});
   for (long i = 0; i < *nbFiles; ++i) {
     const std::optional<QRVString> fileName = in.getLine();
     if (!fileName) return QRV_ERROR;
@@ -64,41 +66,43 @@ void QRVFlatFileDataCursor::close2() {
 
 short QRVFlatFileDataCursor::openFile(std::string &name) {
   struct stat status;
-  if (stat(name.c_str(), &status) != 0 || S_ISDIR(status.st_mode)) return fail(2000, {name});
+  if (stat(name.c_str(), &status) != 0 || S_ISDIR(status.st_mode))
+    return fail(msg::dataFileNotOpened, {name});
   if (S_ISFIFO(status.st_mode) && ivHasMultiplePasses && copyPipe(name) < 0) return QRV_ERROR;
 
   FILE *file = ivOpenFiles.emplace_back(std::fopen(name.c_str(), "rbe")).get();
-  if (!file) return fail(2000, {name});
+  if (!file) return fail(msg::dataFileNotOpened, {name});
   ivInputs.push_back({name, QRVRecordReader(fileno(file))});
   return skipOffset(ivInputs.back());
 }
 
 // The name becomes that of the copy.
 short QRVFlatFileDataCursor::copyPipe(std::string &name) {
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {"in open2() multiple passes"});
-  if (ivTempDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2345);
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::text, {"in open2() multiple passes"});
+  if (ivTempDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::noWorkingDirectory);
   QRVUTempFile copy(ivTempDir, "QRV");
-  if (!copy) return fail(2338, {});
+  if (!copy) return fail(msg::temporaryFileNotCreated, {});
   const QRVUFilePtr pipe(std::fopen(name.c_str(), "rbe"));
-  if (!pipe) return fail(2000, {name});
+  if (!pipe) return fail(msg::dataFileNotOpened, {name});
 
   char chunk[4096];
   while (const size_t size = std::fread(chunk, 1, sizeof chunk, pipe.get()))
-    if (std::fwrite(chunk, 1, size, copy.stream()) != size) return failWithErrno(2348, copy.path());
-  if (std::ferror(pipe.get())) return failWithErrno(2346, name);
-  if (!copy.close()) return failWithErrno(2348, copy.path());
+    if (std::fwrite(chunk, 1, size, copy.stream()) != size)
+      return failWithErrno(msg::inputFileNotWritten, copy.path());
+  if (std::ferror(pipe.get())) return failWithErrno(msg::inputFileNotRead, name);
+  if (!copy.close()) return failWithErrno(msg::inputFileNotWritten, copy.path());
   name = ivCopies.emplace_back(std::move(copy)).path();
   return 0;
 }
 
 short QRVFlatFileDataCursor::skipOffset(Input &input) {
   const QRVRecordReader::Result result = input.reader.skipLines(ivFileOffset);
-  if (result == QRVRecordReader::FAILED) return failWithErrno(2346, input.name);
-  return result == QRVRecordReader::END ? fail(2088, {input.name, ivFileOffset}) : 0;
+  if (result == QRVRecordReader::FAILED) return failWithErrno(msg::inputFileNotRead, input.name);
+  return result == QRVRecordReader::END ? fail(msg::tooFewLinesToSkip, {input.name, ivFileOffset}) : 0;
 }
 
 short QRVFlatFileDataCursor::restart(Input &input) {
-  return input.reader.rewind() ? skipOffset(input) : fail(2048, {input.name});
+  return input.reader.rewind() ? skipOffset(input) : fail(msg::dataFileNotRewound, {input.name});
 }
 
 // One pipe among the files makes the size unknown.
@@ -108,7 +112,7 @@ short QRVFlatFileDataCursor::measure() {
   for (Input &input : ivInputs) {
     if (!input.reader.hasSize()) return 0;
     const std::optional<long> count = countRecords(input.reader);
-    if (!count || !input.reader.rewind()) return fail(2036, {input.name});
+    if (!count || !input.reader.rewind()) return fail(msg::fileSizeUnknown, {input.name});
     if (skipOffset(input) < 0) return QRV_ERROR;
     size += *count;
   }

@@ -1,6 +1,7 @@
 #include "QRVMatrix2DataCursor.h"
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ QRVMatrix2DataCursor::QRVMatrix2DataCursor(short &rc, const QRVString &name,
 
   const long order = std::ssize(ivCategories), rows = ivMatrix.getNbRows(), columns = ivMatrix.getNbColumns();
   const bool fits = rows == order && columns == order;
-  rc = fits ? 0 : qrvRefuse(2609, {order, rows, columns, name});
+  rc = fits ? 0 : qrvRefuse(msg::matrixSizeDoesNotFit, {order, rows, columns, name});
 }
 
 void QRVMatrix2DataCursor::setValues(long record) {

@@ -4,6 +4,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVFieldText.h"
+#include "QRVMessages.h"
 #include "QRVTextValue.h"
 
 QRVMatrixDataCursor::QRVMatrixDataCursor(short &rc, QRVBuffer &in, const QRVString &name, QRV_CursorType type)
@@ -13,9 +14,10 @@ QRVMatrixDataCursor::QRVMatrixDataCursor(short &rc, QRVBuffer &in, const QRVStri
 
 short QRVMatrixDataCursor::readParameters(QRVBuffer &in) {
   if (const long message = ivMatrix.load(in.getStream()); message != 0)
-    return qrvRefuse(static_cast<int32_t>(message));
+    return qrvRefuse(static_cast<msg::Number>(message));
   // Rows without columns take no room in the text, which could claim any number of them.
-  if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0) return qrvRefuse(2037, {0});
+  if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0)
+    return qrvRefuse(msg::recordLayoutNotValid, {0});
 
   return qrvReadDataFields(in, [&] { return readField(in); });
 }
@@ -24,7 +26,8 @@ short QRVMatrixDataCursor::readField(QRVBuffer &in) {
   const std::optional<QRVFieldDeclaration> declared = qrvReadFieldDeclaration(in);
   const std::optional<long> column = declared ? in.readInteger() : std::nullopt;
   if (!column) return QRV_ERROR;
-  if (*column < 1 || *column > ivMatrix.getNbColumns()) return qrvRefuse(2037, {*column});
+  if (*column < 1 || *column > ivMatrix.getNbColumns())
+    return qrvRefuse(msg::recordLayoutNotValid, {*column});
 
   long width = 0;
   for (long row = 1; row <= ivMatrix.getNbRows(); ++row)

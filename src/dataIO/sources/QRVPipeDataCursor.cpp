@@ -1,5 +1,7 @@
 #include "QRVPipeDataCursor.h"
 
+#include "QRVMessages.h"
+
 QRVPipeDataCursor::QRVPipeDataCursor(short &rc, QRVBuffer &in, const QRVString &name, QRV_CursorType type)
     : QRVFilePipeDataCursor(name, type) {
   const std::optional<QRVString> command = in.getLineAfter("command");
@@ -10,14 +12,14 @@ QRVPipeDataCursor::QRVPipeDataCursor(short &rc, QRVBuffer &in, const QRVString &
 short QRVPipeDataCursor::open2() {
   close2();
   if (!ivCommand.empty()) ivOutput.reset(popen(ivCommand.c_str(), "re"));
-  if (!ivOutput) return fail(2000, {ivCommand});
+  if (!ivOutput) return fail(msg::dataFileNotOpened, {ivCommand});
   ivInputs.push_back({ivCommand, QRVRecordReader(fileno(ivOutput.get()))});
   return startPass();
 }
 
 short QRVPipeDataCursor::finishPass() {
   ivInputs.clear();
-  return pclose(ivOutput.release()) == 0 ? 0 : fail(2000, {ivCommand});
+  return pclose(ivOutput.release()) == 0 ? 0 : fail(msg::dataFileNotOpened, {ivCommand});
 }
 
 void QRVPipeDataCursor::close2() {

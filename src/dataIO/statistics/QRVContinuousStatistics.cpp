@@ -6,6 +6,7 @@
 #include <ostream>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -141,7 +142,8 @@ void QRVContinuousStatistics::changeLayout(const QRVBucketLayout &layout) {
 }
 
 short QRVContinuousStatistics::updateLimits(double lowest, double highest) {
-  if (!(lowest < highest)) return qrvRefuse(2103, {asDecimal(lowest), asDecimal(highest)});
+  if (!(lowest < highest))
+    return qrvRefuse(msg::lowestLimitNotBelowHighest, {asDecimal(lowest), asDecimal(highest)});
   const QRVBucketLayout old = getLayout();
   if (lowest == old.lowestLimit && highest == old.highestLimit) return 0;
   // The number of buckets stays, or the width where there is no number.

@@ -6,29 +6,31 @@
 #include "QRVContinuousStatistics.h"
 #include "QRVDMessages.h"
 #include "QRVDiscreteStatistics.h"
+#include "QRVMessages.h"
 
 namespace {
 
-short refuse(const QRVString &fieldName, int32_t message, const QRVInserts &inserts) {
-  if (!fieldName.isEmpty()) qrvRefuse(2109, {fieldName});
+short refuse(const QRVString &fieldName, msg::Number message, const QRVInserts &inserts) {
+  if (!fieldName.isEmpty()) qrvRefuse(msg::continuousStatisticsNotUsable, {fieldName});
   return qrvRefuse(message, inserts);
 }
 
 short check(const QRVContinuousStatistics::Stored &stored, const QRVString &fieldName) {
-  const auto refuseOrder = [&](int32_t message, double first, double second) {
+  const auto refuseOrder = [&](msg::Number message, double first, double second) {
     return refuse(fieldName, message,
                   {QRVString::fromRealCDecimal(first, 6), QRVString::fromRealCDecimal(second, 6)});
   };
   const QRVContinuousStatistics::Totals &totals = stored.totals;
-  if (totals.records < 0) return refuse(fieldName, 2051, {totals.records});
+  if (totals.records < 0) return refuse(fieldName, msg::frequencyNegative, {totals.records});
   if (!stored.isComplete) {
-    if (totals.validValues < 0) return refuse(fieldName, 2168, {totals.validValues});
+    if (totals.validValues < 0) return refuse(fieldName, msg::validValueCountNegative, {totals.validValues});
     if (totals.validValues > totals.records)
-      return refuse(fieldName, 2169, {totals.validValues, totals.records});
+      return refuse(fieldName, msg::moreValidValuesThanRecords, {totals.validValues, totals.records});
   }
   if (stored.limits.empty() && !(stored.lowestLimit < stored.highestLimit))
-    return refuseOrder(2103, stored.lowestLimit, stored.highestLimit);
-  if (totals.minimum > totals.maximum) return refuseOrder(2053, totals.minimum, totals.maximum);
+    return refuseOrder(msg::lowestLimitNotBelowHighest, stored.lowestLimit, stored.highestLimit);
+  if (totals.minimum > totals.maximum)
+    return refuseOrder(msg::minimumAboveMaximum, totals.minimum, totals.maximum);
   return 0;
 }
 
@@ -72,9 +74,10 @@ short QRVContinuousStatistics::set2(std::span<const long> frequencies, std::span
                                     std::span<const double> squaresSums, const QRVString &fieldName) {
   frequencies = frequencies.first(std::min<size_t>(frequencies.size(), getNbBuckets() + 2));
   for (const long frequency : frequencies)
-    if (frequency < 0) return refuse(fieldName, 2051, {frequency});
+    if (frequency < 0) return refuse(fieldName, msg::frequencyNegative, {frequency});
   const long sum = qrvSumOfCounts(frequencies);
-  if (sum > 0 && sum > ivTotals.records) return refuse(fieldName, 2052, {sum, ivTotals.records});
+  if (sum > 0 && sum > ivTotals.records)
+    return refuse(fieldName, msg::frequenciesAboveTotal, {sum, ivTotals.records});
   if (ivTotals.validValues == 0) ivTotals.validValues = sum;
   if (sum > 0) setBuckets(ivTotals.records, frequencies, valuesSums, squaresSums);
   return 0;

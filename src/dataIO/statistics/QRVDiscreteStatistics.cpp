@@ -4,19 +4,20 @@
 #include <ostream>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 short QRVDiscreteStatistics::set(std::vector<long> storedFrequencies, long storedOutOfRange, long total,
                                  const QRVString &fieldName) {
   *this = {.complete = true};
-  const auto refuse = [&fieldName](int32_t message, const QRVInserts &inserts) {
-    if (!fieldName.isEmpty()) qrvRefuse(2110, {fieldName});
+  const auto refuse = [&fieldName](msg::Number message, const QRVInserts &inserts) {
+    if (!fieldName.isEmpty()) qrvRefuse(msg::discreteStatisticsNotUsable, {fieldName});
     return qrvRefuse(message, inserts);
   };
   for (const long frequency : storedFrequencies)
-    if (frequency < 0) return refuse(2051, {frequency});
-  if (storedOutOfRange < 0) return refuse(2082, {storedOutOfRange});
+    if (frequency < 0) return refuse(msg::frequencyNegative, {frequency});
+  if (storedOutOfRange < 0) return refuse(msg::outOfRangeCountNegative, {storedOutOfRange});
   const long sum = qrvSumOfCounts(storedFrequencies, storedOutOfRange);
-  if (sum > total) return refuse(2083, {sum, total});
+  if (sum > total) return refuse(msg::countsAboveTotal, {sum, total});
 
   frequencies = std::move(storedFrequencies);
   outOfRange = storedOutOfRange;

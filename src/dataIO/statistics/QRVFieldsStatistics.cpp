@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ QRVField *take(std::vector<QRVField *> &fields, const QRVString &name) {
 }
 
 short copyContinuous(const QRVNumericField &from, QRVField &to) {
-  if (!to.isNumeric()) return qrvRefuse(2094, {to.getName()});
+  if (!to.isNumeric()) return qrvRefuse(msg::continuousFieldNotNumeric, {to.getName()});
   if (to.getFieldType() != QRV_CONTINUOUS) asNumeric(to).forceContinuous();
   asNumeric(to).setStatistics(*from.getContStatistics());
   return 0;
@@ -78,28 +79,30 @@ void QRVFieldsStatistics::moveToContinuous(const QRVFieldsStatistics &other) {
     const auto found = std::ranges::find(continuous, field->getName(), &QRVField::getName);
     if (!field->isNumeric() || found == continuous.end()) continue;
     makeContinuous(*field, found - continuous.begin());
-    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, 2092, {field->getName()});
+    QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::fieldBecameContinuous, {field->getName()});
   }
 }
 
 short QRVFieldsStatistics::merge(std::span<QRVFieldsStatistics *const> others, bool secondPass) {
-  if (!ivHasFields) return qrvRefuse(2057);
+  if (!ivHasFields) return qrvRefuse(msg::fieldStatisticsEmpty);
   for (QRVFieldsStatistics *other : others)
     if (const short rc = mergeWith(other, secondPass); rc < 0) return rc;
   return 0;
 }
 
 short QRVFieldsStatistics::mergeWith(QRVFieldsStatistics *other, bool secondPass) {
-  if (!ivHasFields) return qrvRefuse(2057);
+  if (!ivHasFields) return qrvRefuse(msg::fieldStatisticsEmpty);
   if (!other) return 0;
   if (!secondPass) {
     moveToContinuous(*other);
     other->moveToContinuous(*this);
     if (numberOfDiscreteFields() != other->numberOfDiscreteFields())
-      return qrvRefuse(2058, {numberOfDiscreteFields(), other->numberOfDiscreteFields()});
+      return qrvRefuse(msg::discreteFieldCountsDiffer,
+                       {numberOfDiscreteFields(), other->numberOfDiscreteFields()});
   }
   if (numberOfContinuousFields() != other->numberOfContinuousFields())
-    return qrvRefuse(2059, {numberOfContinuousFields(), other->numberOfContinuousFields()});
+    return qrvRefuse(msg::continuousFieldCountsDiffer,
+                     {numberOfContinuousFields(), other->numberOfContinuousFields()});
 
   for (size_t i = 0; i < ivContinuousFields.size(); ++i) {
     if (secondPass && ivFirstPassFlags[i]) continue;
@@ -133,23 +136,24 @@ short QRVFieldsStatistics::updateFields(std::span<QRVNumericField *const> contin
 }
 
 short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
-  if (!ivHasFields) return qrvRefuse(2057);
+  if (!ivHasFields) return qrvRefuse(msg::fieldStatisticsEmpty);
   const long nbFields = numberOfContinuousFields() + numberOfDiscreteFields();
   if (nbFields != std::ssize(fields))
-    qrvRefuse(2093, {nbFields, fields.size()});  // goes on: only a field that is not found ends the update
+    qrvRefuse(msg::fieldCountDiffers,
+              {nbFields, fields.size()});  // goes on: only a field that is not found ends the update
 
   for (size_t i = 0; i < ivContinuousFields.size(); ++i) {
     QRVNumericField &own = *ivContinuousFields[i];
     own.getContStatistics()->setFreqInFirstPass(ivFirstPassFlags[i]);
     QRVField *given = take(fields, own.getName());
-    if (!given) return qrvRefuse(2096, {own.getName()});
+    if (!given) return qrvRefuse(msg::fieldMissingInInput, {own.getName()});
     if (const short rc = copyContinuous(own, *given); rc < 0) return rc;
   }
   for (QRVField *own : std::vector(ivDiscreteFields)) {
     QRVField *given = take(fields, own->getName());
-    if (!given) return qrvRefuse(2096, {own->getName()});
+    if (!given) return qrvRefuse(msg::fieldMissingInInput, {own->getName()});
     const bool isContinuous = given->getFieldType() == QRV_CONTINUOUS;
-    if (isContinuous && !own->isNumeric()) return qrvRefuse(2095, {own->getName()});
+    if (isContinuous && !own->isNumeric()) return qrvRefuse(msg::statisticsOfOtherKind, {own->getName()});
     if (isContinuous) makeContinuous(*own, ivContinuousFields.size());
     const short rc = isContinuous ? copyContinuous(asNumeric(*own), *given) : copyDiscrete(*own, *given);
     if (rc < 0) return rc;
@@ -158,5 +162,5 @@ short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
 }
 
 short QRVFieldsStatistics::exceptionMessageMPI(int first, int second) {
-  return qrvRefuse(2185, {first, second});
+  return qrvRefuse(msg::processCommunicationFailed, {first, second});
 }

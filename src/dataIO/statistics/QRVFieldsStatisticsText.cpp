@@ -24,6 +24,7 @@
 #include "QRVDMessages.h"
 #include "QRVFieldText.h"
 #include "QRVFieldsStatistics.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -132,7 +133,7 @@ private:
   }
   // The place is a number that tells in the message where the text went wrong.
   short check(const char *place) const {
-    return ivIn ? 0 : qrvRefuse(2038, {std::string("  FieldsStatistics") + place});
+    return ivIn ? 0 : qrvRefuse(msg::statisticsTextNotReadable, {std::string("  FieldsStatistics") + place});
   }
 
   std::istringstream ivIn;
@@ -252,7 +253,8 @@ short QRVFieldsStatistics::loadFromBuffer(std::string_view text) {
     in.skipToLineEnd();
     const QRVString name = in.trimmedLine();
     const auto type = static_cast<QRV_FieldType>(in.number<int32_t>());
-    if (QRVField::fieldTypeToDataType(type) == QRV_OTHER_DATA) return qrvRefuse(2003, {int32_t{type}});
+    if (QRVField::fieldTypeToDataType(type) == QRV_OTHER_DATA)
+      return qrvRefuse(msg::unknownFieldType, {int32_t{type}});
     if (qrvIsNumeric(type))
       ivOwnedFields.push_back(std::make_unique<QRVNumericField>(name, 0, type));
     else

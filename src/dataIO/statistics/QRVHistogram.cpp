@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 // ---- Where the buckets lie --------------------------------------------------------------------------------
 
@@ -60,7 +61,7 @@ long QRVHistogram::cellOf(double value, bool warns) const {
   const double position = inWidths(value);
   if (std::abs(position) >= beyond) {
     if (warns)
-      qrvWarn(position < 0 ? 2126 : 2127,
+      qrvWarn(position < 0 ? msg::bucketNumberTooSmall : msg::bucketNumberTooLarge,
               {QRVString::fromRealCDecimal(position, 6), QRVString::fromRealCDecimal(value, 6),
                QRVString::fromRealCDecimal(ivWidth, 6)});
     return position < 0 ? Cell::min() : Cell::max();

@@ -1,5 +1,6 @@
 #include "QRVPCatalogReader.h"
 
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVPDbManager.h"
 #include "QRVPOperation.h"
@@ -41,12 +42,13 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
                                                      std::initializer_list<QRVString> arguments) {
   const QRVPOperation operation(query.className, query.operation);
   if (!query.text) {
-    operation.failWith(4799, operation.because(query.refusal));
+    operation.failWith(msg::managerError, operation.because(query.refusal));
     return std::nullopt;
   }
   if (query.forUdts && *query.forUdts != ivDialect.supportsUdts) {
     if (query.tracesStatus) operation.end(QRV_ERROR);
-    qrvpError(4799, {*query.forUdts ? "UDT support was expected." : "UDT support was not expected."});
+    qrvpError(msg::managerError,
+              {*query.forUdts ? "UDT support was expected." : "UDT support was not expected."});
     return std::nullopt;
   }
 
@@ -55,7 +57,7 @@ std::optional<QRVString> QRVPDbManager::statementFor(const QRVPCatalogQuery &que
   const bool hasLastArgument = !std::empty(arguments) && !std::rbegin(arguments)->isEmpty();
   const std::optional<QRVString> statement = filledIn(withOptions(query.text, hasLastArgument), values);
   if (!statement) {
-    operation.failWith(4799, operation.because("An argument of the query is missing."));
+    operation.failWith(msg::managerError, operation.because("An argument of the query is missing."));
     return std::nullopt;
   }
   if (query.subject) operation.trace("SQL for ", query.subject, ":  ", *statement);

@@ -1,5 +1,6 @@
 // What the catalog tells of indexes. It has either a row for each index, with all its columns in one text, or
 // a row for each column of each index.
+#include "QRVMessages.h"
 #include "QRVPCatalogReader.h"
 #include "QRVPDbManager.h"
 #include "QRVPOperation.h"
@@ -47,7 +48,7 @@ std::optional<QRVPIndexInfo> takeIndex(std::span<const QRVPCatalogRow> &rows) {
     rows = rows.subspan(1);
   }
   if (isValid) return index;
-  qrvpError(4772, {index.name});
+  qrvpError(msg::indexDefinitionNotValid, {index.name});
   return std::nullopt;
 }
 
@@ -114,7 +115,7 @@ short QRVPDbManager::readIndexPartitions(QRVPIndexInfo &index) {
   const auto statement = statementFor(ivDialect.queries->sql4IndexPart, {index.schema, index.name});
   const auto rows = statement ? partitionReader.read(ivConnection, *statement) : std::nullopt;
   if (!rows) return QRV_ERROR;
-  if (rows->empty()) return qrvpError(4796);
+  if (rows->empty()) return qrvpError(msg::managerFoundNoData);
   if (qrvpPartitionOf(rows->front()).partition == 0) return 0;
   for (const QRVPCatalogRow &row : *rows) index.partitions.push_back(qrvpPartitionOf(row));
   index.numberOfPartitions = index.partitions.back().partition;
@@ -129,11 +130,11 @@ short QRVPDbManager::processIndexColNames(std::string_view text, int32_t count, 
   index.columns.clear();
   if (std::ranges::count(text, '+') + std::ranges::count(text, '-') != count) {
     operation.end(QRV_WARNING);
-    return qrvpWarning(4797, {index.name, table});
+    return qrvpWarning(msg::indexColumnCountWrong, {index.name, table});
   }
   for (int32_t number = 1; number <= count; ++number) {
     const char sign = text.front();
-    if (sign != '+' && sign != '-') return operation.failWith(4772, {index.name});
+    if (sign != '+' && sign != '-') return operation.failWith(msg::indexDefinitionNotValid, {index.name});
     const size_t end = std::min(text.find_first_of("+-", 1), text.size());
     QRVPIndexColumnInfo column = {QRVString(text.substr(1, end - 1)), sign == '+' ? "ASC" : "DESC"};
     column.name.stripLeadingBlanks().stripTrailingBlanks();

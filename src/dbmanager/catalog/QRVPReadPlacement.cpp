@@ -1,5 +1,6 @@
 // What the catalog tells of where rows lie. A table lies in a table space, which is spread over the nodes of a
 // node group or divided into partitions; the table's partitioning key decides the place of each row.
+#include "QRVMessages.h"
 #include "QRVPCatalogReader.h"
 #include "QRVPDbManager.h"
 #include "QRVPOperation.h"
@@ -63,10 +64,11 @@ short QRVPDbManager::readTableSpacePartitions(QRVPTableSpaceInfo &space) {
   const auto statement = statementFor(ivDialect.queries->sql4TableSpacePart, {space.database, space.name});
   const auto rows = statement ? partitionReader.read(ivConnection, *statement) : std::nullopt;
   if (!rows) return QRV_ERROR;
-  if (rows->empty()) return qrvpError(4796);
+  if (rows->empty()) return qrvpError(msg::managerFoundNoData);
 
   const auto mismatch = [&](int32_t found) {
-    return qrvpError(4807, {asSQLIdentifier(space.database, space.name), found, space.numberOfPartitions});
+    return qrvpError(msg::partitionCountsDiffer,
+                     {asSQLIdentifier(space.database, space.name), found, space.numberOfPartitions});
   };
   const QRVPPartInfo first = qrvpPartitionOf(rows->front());
   if (space.isPartitioned != (first.partition != 0)) return mismatch(first.partition);
@@ -84,9 +86,11 @@ short QRVPDbManager::readTableSpacePartitions(QRVPTableSpaceInfo &space) {
 short QRVPDbManager::getNGName(QRVPTableInfo &table, bool commit) {
   const QRVPOperation operation(ClassName, "getNGName");
   if (!ivDialect.supportsNodeGroups)
-    return operation.rejectWith(4799, operation.because(QRVPCatalogQueries::common.sql4NGName.refusal));
+    return operation.rejectWith(msg::managerError,
+                                operation.because(QRVPCatalogQueries::common.sql4NGName.refusal));
   if (table.name.isEmpty())
-    return operation.rejectWith(4799, operation.because("Cannot find NGName without a table name!"));
+    return operation.rejectWith(msg::managerError,
+                                operation.because("Cannot find NGName without a table name!"));
 
   std::optional<QRVString> statement;
   if (useDefaultSchema(table.schema) >= 0)
@@ -100,7 +104,7 @@ short QRVPDbManager::getNGNameUsingQuery(QRVPTableInfo &table, const QRVString &
   if (!rows) return QRV_ERROR;
   if (rows->empty()) {
     groupReader.trace(groupReader.notFetched);
-    return qrvpError(4796);
+    return qrvpError(msg::managerFoundNoData);
   }
   table.ngName = rows->front().text(1);
   return 0;
@@ -109,9 +113,11 @@ short QRVPDbManager::getNGNameUsingQuery(QRVPTableInfo &table, const QRVString &
 short QRVPDbManager::getNodes(const QRVString &nodeGroup, std::vector<QRVPNodeInfo> &nodes, bool commit) {
   const QRVPOperation operation(ClassName, "getNodes");
   if (!ivDialect.supportsNodeGroups)
-    return operation.rejectWith(4799, operation.because(QRVPCatalogQueries::common.sql4Nodes.refusal));
+    return operation.rejectWith(msg::managerError,
+                                operation.because(QRVPCatalogQueries::common.sql4Nodes.refusal));
   if (nodeGroup.isEmpty())
-    return operation.rejectWith(4799, operation.because("Cannot find node names without a NODEGROUP name!"));
+    return operation.rejectWith(msg::managerError,
+                                operation.because("Cannot find node names without a NODEGROUP name!"));
 
   nodes.clear();
   const auto statement = statementFor(ivDialect.queries->sql4Nodes, {nodeGroup});
@@ -122,7 +128,7 @@ short QRVPDbManager::getNodesUsingQuery(std::vector<QRVPNodeInfo> &nodes, const 
   const auto rows = nodeReader.read(ivConnection, statement);
   if (!rows) return QRV_ERROR;
   for (const QRVPCatalogRow &row : *rows) nodes.push_back({row.text(2), row.number(1)});
-  return nodes.empty() ? qrvpError(4796) : short{0};
+  return nodes.empty() ? qrvpError(msg::managerFoundNoData) : short{0};
 }
 
 // ---- Partitioning keys ------------------------------------------------------------------------------------
@@ -151,6 +157,6 @@ bool QRVPDbManager::isPartitioningKeyOK(const QRVPTableInfo &table, const Names 
 short QRVPDbManager::getParallelWhereClause(const QRVPTableInfo &, const QRVString &, const QRVString &,
                                             int32_t, int32_t, QRVString &) {
   const QRVPOperation operation(ClassName, "getParallelWhereClause");
-  return operation.rejectWith(4799,
+  return operation.rejectWith(msg::managerError,
                               operation.because("Parallel processing is not supported by this Db Manager."));
 }

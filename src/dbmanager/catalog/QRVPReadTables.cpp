@@ -1,4 +1,5 @@
 // What the catalog tells of a table or view, and of its columns.
+#include "QRVMessages.h"
 #include "QRVPCatalogReader.h"
 #include "QRVPDbManager.h"
 #include "QRVPOperation.h"
@@ -77,7 +78,7 @@ bool QRVPDbManager::queryTableUsingQuery(short &rc, QRVPTableInfo &table, const 
 short QRVPDbManager::getColumnDefs(Columns &columns, const QRVString &table, QRVString schema, bool commit) {
   const QRVPOperation operation(ClassName, "getColumnDefs");
   short rc = readColumnDefs(columns, schema, table, "");
-  if (rc >= 0 && columns.empty()) rc = qrvpError(4792, {schema, table});
+  if (rc >= 0 && columns.empty()) rc = qrvpError(msg::tableNotInCatalog, {schema, table});
   if (rc >= 0 && QRVPOperation::isTraced(QRVTRC_ALL)) {
     std::string list = "Output parameters:\n  Column definition list:";
     for (const QRVPColumnInfo &column : columns) list.append("\n    ").append(column.definition.view());
@@ -93,7 +94,8 @@ short QRVPDbManager::getColumnDef(QRVPColumnInfo &column, const QRVString &name,
   short rc = readColumnDefs(found, schema, table, name);
   if (rc >= 0 && found.empty()) {
     const bool hasTable = queryTable(rc, table, schema, false);
-    rc = hasTable ? qrvpError(4773, {name, schema, table}) : qrvpError(4792, {schema, table});
+    rc = hasTable ? qrvpError(msg::noSuchTableColumn, {name, schema, table})
+                  : qrvpError(msg::tableNotInCatalog, {schema, table});
   }
   if (rc >= 0) {
     column = found.front();

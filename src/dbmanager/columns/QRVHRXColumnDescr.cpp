@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVSqlName.h"
 
@@ -42,9 +43,9 @@ bool QRVHRXColumnDescr::setFieldType(QRV_FieldType newType) {
       minableTypes, [&](const MinableType &candidate) { return type == candidate.catalogName; });
   if (minable == std::end(minableTypes)) {
     if (newType == QRV_FROM_COLUMN)
-      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2307, {name, type});
+      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::columnNotUsable, {name, type});
     else
-      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2322,
+      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::columnNotReadableAsType,
                         {name, type, qrvIsNumeric(newType) ? "real" : "string"});
     return false;
   }

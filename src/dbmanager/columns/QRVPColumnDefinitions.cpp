@@ -4,6 +4,7 @@
 //
 // It is made from a row of the catalog, from a column that is mined, or from a column of a query's result.
 #include "QRVHRXColumnDescr.h"
+#include "QRVMessages.h"
 #include "QRVPDbManager.h"
 #include "QRVPOperation.h"
 #include "QRVPStatement.h"
@@ -95,7 +96,8 @@ short QRVPDbManager::asColumnInfo(QRVPColumnInfo &column, const QRVHRXColumnDesc
   const QRVPOperation operation(ClassName, "asColumnInfo");
   const auto [type, isBitData] = sqlDataTypeFromColDescr(description.sqlType);
   if (type == QRVP_NONE || (description.udtName.isEmpty() && !ivDialect.hasType(type)))
-    return operation.failWith(4799, operation.because("The column's data type cannot be determined."));
+    return operation.failWith(msg::managerError,
+                              operation.because("The column's data type cannot be determined."));
   column =
       processSQLColumnInfo({description.name, ivDialect.dataType(type), description.length, description.scale,
                             description.acceptsNulls, isBitData, description.udtName, description.udtSchema});

@@ -1,5 +1,6 @@
 // The creation of indexes, one by one or as copies of those of another table. An index lies in the schema of
 // its table; a primary key is a unique index that ALTER TABLE then declares to be one.
+#include "QRVMessages.h"
 #include "QRVPDbManager.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
@@ -49,7 +50,8 @@ short QRVPDbManager::internalCreateIndex(const QRVPTableInfo &table, QRVPIndexIn
   if (taken.empty()) getIndexNames(taken, table.schema, false);  // without them the server tells of a clash
   if (isTaken(taken, index.name)) createUniqueName(taken, index.name);
   taken.push_back(index.name);
-  if (index.columns.empty()) return operation.failWith(4772, {index.name, table.schema, table.name});
+  if (index.columns.empty())
+    return operation.failWith(msg::indexDefinitionNotValid, {index.name, table.schema, table.name});
 
   std::vector<QRVPIndexColumnInfo> key = index.columns;
   std::erase_if(key, std::mem_fn(&QRVPIndexColumnInfo::isIncluded));
@@ -87,5 +89,5 @@ short QRVPDbManager::alterTable(QRVPTableInfo &table, const Names &columns, cons
 
   // A table is of use without its indexes: the warning takes the place of the error.
   if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->itolerateError();
-  return operation.end(qrvpWarning(2321, {lastName, table.schema, table.name}));
+  return operation.end(qrvpWarning(msg::indexNotCreated, {lastName, table.schema, table.name}));
 }

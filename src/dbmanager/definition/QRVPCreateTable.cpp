@@ -12,6 +12,7 @@
 #include <iomanip>
 
 #include "QRVHRXColumnDescr.h"
+#include "QRVMessages.h"
 #include "QRVPDbManager.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
@@ -190,9 +191,9 @@ short Creation::chooseKey() {
 }
 
 short Creation::buildStatement(QRVString &statement) {
-  if (ivColumns.empty()) return qrvpError(4770, {ivTable.schema, ivTable.name});
+  if (ivColumns.empty()) return qrvpError(msg::newTableWithoutColumns, {ivTable.schema, ivTable.name});
   if (std::ranges::any_of(ivColumns, &QRVPColumnInfo::lacksType))
-    return qrvpError(4799, creating.because("The column's data type cannot be determined."));
+    return qrvpError(msg::managerError, creating.because("The column's data type cannot be determined."));
   statement = "CREATE TABLE " + ivOutput.qualifiedName + " (" +
               qrvpList(ivColumns, &QRVPColumnInfo::definition) + ")";
   return ivManager.addCreateTableInfo(statement, ivTable, ivKey, ivPartitionOption);
@@ -203,7 +204,7 @@ short Creation::dropExisting() {
   // index can be worded.
   if (ivDialect.requiresCommitAfterDrop) {
     if (hasOneTwice(ivColumnNames))
-      return qrvpError(4799, creating.because("Two columns have the same name."));
+      return qrvpError(msg::managerError, creating.because("Two columns have the same name."));
     QRVString clauses;
     if (wantsKey() && ivManager.addCreateIndexInfo(ivTable, ivKey, clauses) < 0) return QRV_ERROR;
   }
@@ -253,11 +254,11 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, c
   QRVPTableInfo basedOn;
   const bool isFound = queryTable(rc, basedOn, basedOnName, basedOnSchema, false);
   if (rc < 0) return operation.end(rc);
-  if (!isFound) return operation.failWith(4792, {basedOnSchema, basedOnName});
+  if (!isFound) return operation.failWith(msg::tableNotInCatalog, {basedOnSchema, basedOnName});
   // The rows that the new table is for would be dropped.
   if (const QRVPOutputCheck &output = creation.output();
       output.exists && isSameObject(output.existing, basedOn))
-    return operation.failWith(4771, {output.qualifiedName, QRVString(basedOn.type)});
+    return operation.failWith(msg::outputTableExists, {output.qualifiedName, QRVString(basedOn.type)});
 
   creation.setColumns(columns);
   if (collocate(table, basedOn) < 0 || creation.chooseTableSpace({}, basedOn) < 0)

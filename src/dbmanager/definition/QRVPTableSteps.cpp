@@ -1,4 +1,5 @@
 // The steps of a table's creation where the dialects agree, or most of them, and the other statements on tables.
+#include "QRVMessages.h"
 #include "QRVPDbManager.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
@@ -13,16 +14,17 @@ short QRVPDbManager::checkOutputOption(QRV_OutputOption option, QRVPTableInfo &t
   output.qualifiedName = asSQLIdentifier(table.schema, table.name);
 
   const bool appends = option == QRV_APPEND_TO_TABLE;
-  if (appends && table.type == 'V') return operation.failWith(4788, {table.schema, table.name, "V"});
+  if (appends && table.type == 'V')
+    return operation.failWith(msg::viewTakesNoRows, {table.schema, table.name, "V"});
   if (!appends && table.type != 'T')  // traces the status twice: before the message and after it
-    return operation.end(operation.rejectWith(4708, {QRVString(table.type)}));
+    return operation.end(operation.rejectWith(msg::newObjectMustBeTable, {QRVString(table.type)}));
 
   short rc = 0;
   const QRVPTableInfo &existing = output.existing;
   output.exists = queryTable(rc, output.existing, table.name, table.schema, false);
   if (rc < 0 || !output.exists) return operation.end(rc);
   if (option == QRV_CREATE_NEW_TABLE)
-    return operation.failWith(4771, {output.qualifiedName, QRVString(existing.type)});
+    return operation.failWith(msg::outputTableExists, {output.qualifiedName, QRVString(existing.type)});
   if (appends && existing.type != 'V') {
     output.create = false;
     return operation.end(0);
@@ -51,7 +53,8 @@ short QRVPDbManager::checkTableSpace(const QRVPTableInfo &table, QRV_PARTITION_O
   const QRVPOperation operation(ClassName, "checkTableSpace");
   short rc = 0;
   if (queryTableSpace(rc, space, table.tablespace, table.database, false) || rc < 0) return operation.end(rc);
-  if (!ivDialect.supportsJointrex) return operation.failWith(4803, {asSQLIdentifier(table.tablespace)});
+  if (!ivDialect.supportsJointrex)
+    return operation.failWith(msg::tableSpaceNotFound, {asSQLIdentifier(table.tablespace)});
   operation.trace("Tablespace does not exist. Processing is not stopped, because maybe Jointrex is used");
   return operation.end(0);
 }
@@ -114,7 +117,7 @@ short QRVPDbManager::dropTableView(const QRVPTableInfo &object, bool commit) {
 short QRVPDbManager::dropByName(const QRVPOperation &operation, const QRVPTableInfo &object, bool commit) {
   const QRVString name = asSQLIdentifier(object.schema, object.name);
   if (object.type != 'T' && object.type != 'V')
-    return operation.rejectWith(4810, {name, QRVString(object.type)});
+    return operation.rejectWith(msg::objectCannotBeDropped, {name, QRVString(object.type)});
   return operation.end(executeSql((object.type == 'T' ? "DROP TABLE " : "DROP VIEW ") + name, commit));
 }
 
@@ -122,10 +125,10 @@ short QRVPDbManager::activateNotLoggedInitially(const QRVPTableInfo &table) {
   const QRVPOperation operation(ClassName, "activateNotLoggedInitially");
   if (!ivDialect.supportsActivateNLI) {
     return qrvpError(
-        4799,
+        msg::managerError,
         operation.because("The ACTIVATE NOT LOGGED INITIALLY clause is not supported by this Db Manager."));
   }
-  if (table.type != 'T') return operation.rejectWith(4708, {QRVString(table.type)});
+  if (table.type != 'T') return operation.rejectWith(msg::newObjectMustBeTable, {QRVString(table.type)});
   const QRVString name = asSQLIdentifier(table.schema, table.name);
   return operation.end(executeSql("ALTER TABLE " + name + " ACTIVATE NOT LOGGED INITIALLY", false));
 }

@@ -1,5 +1,6 @@
 #include "QRVPDbMirelDovane.h"
 
+#include "QRVMessages.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
 
@@ -36,14 +37,16 @@ short QRVPDbMirelDovane::moreTableInfo(QRVPTableInfo &table) {
 
 short QRVPDbMirelDovane::getPartitioningKey(const QRVPTableInfo &table, QRVPIndexInfo &key, bool commit) {
   const QRVPOperation operation(ClassName, "getPartitioningKey");
-  if (const char *reason = whyNoPartitioningKey(table)) return qrvpError(4799, operation.because(reason));
+  if (const char *reason = whyNoPartitioningKey(table))
+    return qrvpError(msg::managerError, operation.because(reason));
   key = {};
   QRVString schema = table.schema;
   if (useDefaultSchema(schema) < 0) return operation.end(QRV_ERROR);
   const auto statement = statementFor(ivDialect.queries->sql4PartitioningKey, {schema, table.name});
   if (!statement) return operation.end(QRV_ERROR);
   const short rc = getPartitioningKeyUsingQuery(key, *statement);
-  return endQuestion(operation, rc > 0 ? qrvpError(4800, {schema, table.name}) : rc, commit);
+  return endQuestion(operation, rc > 0 ? qrvpError(msg::noPartitioningKey, {schema, table.name}) : rc,
+                     commit);
 }
 
 short QRVPDbMirelDovane::getParallelWhereClause(const QRVPTableInfo &table, const QRVString &column,
@@ -52,10 +55,10 @@ short QRVPDbMirelDovane::getParallelWhereClause(const QRVPTableInfo &table, cons
   const QRVPOperation operation(ClassName, "getParallelWhereClause");
   clause = "";
   if (!ivDialect.supportsNodeGroups)
-    return operation.failWith(4799,
+    return operation.failWith(msg::managerError,
                               operation.because("Parallel processing is not supported by this Db Manager."));
   if (reader < 0 || (readers > 0 && reader >= readers))
-    return operation.failWith(4799, operation.because("There is no such reader."));
+    return operation.failWith(msg::managerError, operation.because("There is no such reader."));
 
   clause = whereClause.isEmpty() ? " WHERE " : " AND ( ";
   std::vector<QRVPNodeInfo> nodes;
@@ -92,7 +95,7 @@ short QRVPDbMirelDovane::collocate(QRVPTableInfo &table, const QRVPTableInfo &ba
 
 short QRVPDbMirelDovane::createTableSpace(const QRVPTableSpaceInfo &) {
   const QRVPOperation operation(ClassName, "createTableSpace");
-  return qrvpError(4799,
+  return qrvpError(msg::managerError,
                    operation.because("Table spaces cannot be created automaticallyby ZV for this dbms."));
 }
 
@@ -115,10 +118,11 @@ short QRVPDbMirelDovane::createPartitioningKey(const QRVPTableInfo &table, const
                                                QRV_INDEX_OPTION) {
   const QRVPOperation operation(ClassName, "createPartitioningKey");
   if (!table.isPartitioned)
-    return qrvpError(4799,
+    return qrvpError(msg::managerError,
                      operation.because("Partitioning keys cannot be created on non-partitioned tables."));
   if (!ivDialect.supportsNodeGroups)
-    return qrvpError(4799, operation.because("Partitioning keys cannot be created on tables in this dbms."));
+    return qrvpError(msg::managerError,
+                     operation.because("Partitioning keys cannot be created on tables in this dbms."));
   return 0;
 }
 

@@ -2,6 +2,7 @@
 #include "QRVPDbZYV.h"
 
 #include "QRVHRXColumnDescr.h"
+#include "QRVMessages.h"
 #include "QRVPOperation.h"
 #include "QRVSqlName.h"
 
@@ -54,13 +55,14 @@ bool QRVPDbZYV::isImplicitTableSpace(const QRVString &database, const QRVString 
 short QRVPDbZYV::getPartitioningKey(const QRVPTableInfo &table, QRVPIndexInfo &key, bool commit) {
   const QRVPOperation operation(ClassName, "getPartitioningKey");
   if (const char *reason = whyNoPartitioningKey(table))
-    return operation.rejectWith(4799, operation.because(reason));
+    return operation.rejectWith(msg::managerError, operation.because(reason));
   QRVString schema = table.schema;
   Indexes indexes;
   if (useDefaultSchema(schema) < 0 || getIndexes(indexes, table.name, schema, false) < 0)
     return endQuestion(operation, QRV_ERROR, commit);
   const auto index = std::ranges::find_if(indexes, &QRVPIndexInfo::isPartitioned);
-  if (index == indexes.end()) return endQuestion(operation, qrvpError(4800, {schema, table.name}), commit);
+  if (index == indexes.end())
+    return endQuestion(operation, qrvpError(msg::noPartitioningKey, {schema, table.name}), commit);
   key = *index;
   return endQuestion(operation, 0, commit);
 }

@@ -5,6 +5,7 @@
 //   ("A">3) OR ("A"=3 AND "B">5)      and      ("A"<6) OR ("A"=6 AND "B"<=2)
 //
 // and the ranges of all readers together have each row exactly once.
+#include "QRVMessages.h"
 #include "QRVPDbZYV.h"
 #include "QRVPOperation.h"
 #include "QRVSqlName.h"
@@ -138,7 +139,8 @@ short QRVPDbZYV::readKeyColumns(const QRVPTableInfo &table, std::span<const QRVP
   if (getColumnDefs(all, table.name, table.schema, false) < 0) return QRV_ERROR;
   for (const QRVPIndexColumnInfo &wanted : key) {
     const auto column = std::ranges::find(all, wanted.name, &QRVPColumnInfo::name);
-    if (column == all.end()) return qrvpError(4773, {wanted.name, table.schema, table.name});
+    if (column == all.end())
+      return qrvpError(msg::noSuchTableColumn, {wanted.name, table.schema, table.name});
     columns.push_back(*column);
   }
   return 0;
@@ -189,10 +191,11 @@ short QRVPDbZYV::getParallelWhereClause(const QRVPTableInfo &table, const QRVStr
 // The condition in its parentheses; empty when it has no bounds.
 short QRVPDbZYV::rangeOfReader(const QRVPOperation &operation, const QRVPTableInfo &table, int32_t readers,
                                int32_t reader, QRVString &range) {
-  if (reader < 0 || reader >= readers) return qrvpError(4799, operation.because("There is no such reader."));
+  if (reader < 0 || reader >= readers)
+    return qrvpError(msg::managerError, operation.because("There is no such reader."));
   QRVPIndexInfo key;
   if (getPartitioningKey(table, key, false) < 0 || key.numberOfPartitions <= 0)
-    return qrvpError(4800, {table.schema, table.name});
+    return qrvpError(msg::noPartitioningKey, {table.schema, table.name});
 
   const auto [first, last] = shareOf(key.numberOfPartitions, readers, reader);
   operation.trace(" Low Partition: ", first, " High Partition: ", last, " TableName: ", table.schema, ".",
@@ -209,7 +212,8 @@ short QRVPDbZYV::rangeOfReader(const QRVPOperation &operation, const QRVPTableIn
   if (prepareWhereClause(table, key, lowLimitKey, highLimitKey, low, high) < 0) return QRV_ERROR;
   // Without its bound the reader would get the rows of the others too.
   if (low.isEmpty() != isFirst || high.isEmpty() != isLast)
-    return qrvpError(4799, operation.because("A limit key is missing or cannot be taken apart."));
+    return qrvpError(msg::managerError,
+                     operation.because("A limit key is missing or cannot be taken apart."));
   if (!low.isEmpty() && !high.isEmpty()) {
     range = " ((" + low + ") AND (" + high + " )) ";
   } else if (!low.isEmpty() || !high.isEmpty()) {

@@ -3,6 +3,7 @@
 // are longer: those of a table space forwards, those of its index backwards, so that the two lie apart.
 #include <cstdlib>
 
+#include "QRVMessages.h"
 #include "QRVPDbZYV.h"
 #include "QRVPList.h"
 #include "QRVPOperation.h"
@@ -70,13 +71,14 @@ short QRVPDbZYV::getQRVStorageGroups(Names &groups, bool commit) {
 // For the partitions of a table space or an index: there must be one.
 short QRVPDbZYV::storageGroupsFor(const QRVString &owner, Names &groups) {
   if (getQRVStorageGroups(groups, false) < 0) return QRV_ERROR;
-  return groups.empty() ? qrvpError(4805, {owner}) : short{0};
+  return groups.empty() ? qrvpError(msg::noStorageGroup, {owner}) : short{0};
 }
 
 short QRVPDbZYV::validatePartitions(const std::vector<QRVPPartInfo> &partitions, const QRVString &owner) {
   const QRVPOperation operation(ClassName, "validatePartitions");
   for (const QRVPPartInfo &part : partitions)
-    if (part.primaryQuantity == 0 || part.secondaryQuantity == 0) return operation.failWith(4809, {owner});
+    if (part.primaryQuantity == 0 || part.secondaryQuantity == 0)
+      return operation.failWith(msg::partitionWithoutSpace, {owner});
   return operation.end(0);
 }
 
@@ -97,7 +99,7 @@ short QRVPDbZYV::tableSpaceStmt(const QRVPTableSpaceInfo &space, QRVString &stat
     const QRVString name = asSQLIdentifier(space.database, space.name);
     Names groups;
     if (storageGroupsFor(name, groups) < 0) return QRV_ERROR;
-    if (space.partitions.empty()) return qrvpError(4804, {name});
+    if (space.partitions.empty()) return qrvpError(msg::tableSpaceWithoutPartitions, {name});
     statement.append(" NUMPARTS " + QRVString::fromInt(space.numberOfPartitions));
     statement.append(storageOfPartitions(space.partitions, groups, WITHOUT_LIMIT_KEYS));
   } else {
@@ -115,7 +117,8 @@ short QRVPDbZYV::addCreateIndexInfo(const QRVPTableInfo &table, const QRVPIndexI
   if (index.isPartitioned && table.isPartitioned) {
     Names groups;
     if (storageGroupsFor(name, groups) < 0) return operation.end(QRV_ERROR);
-    if (index.partitions.empty()) return operation.failWith(4772, {index.name, table.schema, table.name});
+    if (index.partitions.empty())
+      return operation.failWith(msg::indexDefinitionNotValid, {index.name, table.schema, table.name});
     std::ranges::reverse(groups);
     statement.append(" CLUSTER" + storageOfPartitions(index.partitions, groups, WITH_LIMIT_KEYS));
   } else {

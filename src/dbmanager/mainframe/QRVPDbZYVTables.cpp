@@ -1,4 +1,5 @@
 // The mainframe's steps in the creation of a table: they revolve around its table space.
+#include "QRVMessages.h"
 #include "QRVPDbZYV.h"
 #include "QRVPOperation.h"
 #include "QRVSqlName.h"
@@ -51,11 +52,11 @@ short QRVPDbZYV::readModelSpace(const QRVPTableInfo &table, const QRVPTableSpace
     space.bufferPool = "";  // it may be one of another server
     return 0;
   }
-  if (basedOn.tablespace.isEmpty()) return qrvpError(4803, {spaceNameOf(table)});
+  if (basedOn.tablespace.isEmpty()) return qrvpError(msg::tableSpaceNotFound, {spaceNameOf(table)});
   modelName = spaceNameOf(basedOn);
   short rc = 0;
   if (queryTableSpace(rc, space, basedOn.tablespace, basedOn.database, false) || rc < 0) return rc;
-  return qrvpError(4803, {modelName});
+  return qrvpError(msg::tableSpaceNotFound, {modelName});
 }
 
 // The server chooses no partitioning key by itself.
@@ -65,7 +66,7 @@ short QRVPDbZYV::checkPartDefault(QRVPTableInfo &table, QRV_PARTINFO_SRC source,
   if (source != QRV_PARTINFO_NONE || !space.isPartitioned) return operation.end(0);
   table.isPartitioned = false;
   table.numberOfPartitions = 0;
-  return operation.failWith(4800, {table.schema, table.name});
+  return operation.failWith(msg::noPartitioningKey, {table.schema, table.name});
 }
 
 short QRVPDbZYV::addCreateTableInfo(QRVString &statement, const QRVPTableInfo &table, const QRVPIndexInfo &,
@@ -83,7 +84,8 @@ short QRVPDbZYV::createPartitioningKey(const QRVPTableInfo &table, const QRVPInd
   const QRVPOperation operation(ClassName, "createPartitioningKey");
   if (!table.isPartitioned) {
     return operation.rejectWith(
-        4799, operation.because("Partitioning keys cannot be created on non-partitioned tables."));
+        msg::managerError,
+        operation.because("Partitioning keys cannot be created on non-partitioned tables."));
   }
   QRVPIndexInfo index = key;  // it may get another name
   Names taken;
@@ -96,7 +98,8 @@ short QRVPDbZYV::dropTableView(const QRVPTableInfo &object, bool commit) {
   const QRVPOperation operation(ClassName, "dropTableView");
   if (!object.isPartitioned) return dropByName(operation, object, commit);
   if (object.tablespace.isEmpty())
-    return operation.rejectWith(4801, {object.schema, object.name, spaceNameOf(object)});
+    return operation.rejectWith(msg::tableNotDroppedWithItsSpace,
+                                {object.schema, object.name, spaceNameOf(object)});
   return operation.end(executeSql("DROP TABLESPACE " + spaceNameOf(object), commit));
 }
 
@@ -126,19 +129,20 @@ short QRVPDbZYV::checkReplacement(const QRVPTableInfo &table, QRV_PARTINFO_SRC s
     short rc = 0;
     const bool exists = queryTableSpace(rc, space, existing.tablespace, existing.database, false);
     if (rc < 0) return rc;
-    if (!exists) return qrvpError(4803, {spaceName});
+    if (!exists) return qrvpError(msg::tableSpaceNotFound, {spaceName});
   }
 
   if (table.tablespace == existing.tablespace && table.database == existing.database) {
-    if (space.isImplicit) return qrvpError(4811, {table.schema, table.name, spaceName});
+    if (space.isImplicit) return qrvpError(msg::tableSpaceImplicit, {table.schema, table.name, spaceName});
     if (space.isPartitioned && validatePartitions(space.partitions, spaceName) < 0) return QRV_ERROR;
     isCreatedAgain = space.isPartitioned;
   } else if (space.isPartitioned && space.numberOfTables > 0) {
-    return qrvpError(4806, {table.schema, table.name, spaceName});
+    return qrvpError(msg::tableSpaceHoldsTable, {table.schema, table.name, spaceName});
   }
 
   const bool keepsPartitioning = source != QRV_PARTINFO_NONE && table.isPartitioned;
   if (existing.isPartitioned && !keepsPartitioning)
-    return qrvpError(4801, {existing.schema, existing.name, spaceNameOf(existing)});
+    return qrvpError(msg::tableNotDroppedWithItsSpace,
+                     {existing.schema, existing.name, spaceNameOf(existing)});
   return 0;
 }

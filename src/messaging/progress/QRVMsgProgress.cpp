@@ -6,6 +6,7 @@
 
 #include "QRVKernelInfo.h"
 #include "QRVMessageCatalog.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVProgress.h"
 #include "QRVTrace.h"
@@ -13,7 +14,7 @@
 namespace {
 
 // Raises a message about a file with the system's reason.
-short fileException(QRVMsg &messaging, int32_t number, std::optional<QRVString> file = {}) {
+short fileException(QRVMsg &messaging, msg::Number number, std::optional<QRVString> file = {}) {
   const int error = std::exchange(errno, 0);
   const std::string reason = std::generic_category().message(error);
   if (file) return messaging.iexception(QRV_ERROR, QRV_DATA_ACCESS, number, {*file, error, reason});
@@ -44,10 +45,10 @@ short QRVMsg::iinitStatus(const QRVString &tableName, bool ownsRows) {
 
 short QRVMsg::iinitStatus(const QRVString &name) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Initializing Progress File (iinitStatus)");
-  if (name.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, 2187);
+  if (name.isEmpty()) return iexception(QRV_WARNING, QRV_DATA_ACCESS, msg::noProgressFileName);
   ivProgress->file = std::make_unique<QRVULogFile>();
   const bool isOpen = ivProgress->file->open(name.c_str(), QRVULogFile::CONFIGURED, /*append=*/false);
-  return isOpen ? 0 : fileException(*this, 2186, name);
+  return isOpen ? 0 : fileException(*this, msg::progressFileNotOpened, name);
 }
 
 // ---- The current status ---------------------------------------------------------------------------------
@@ -57,7 +58,7 @@ QRVCancelState QRVMsg::iwriteStatus(const QRVStatus &status) {
   return iupdateStatusProgress(status.progress);
 }
 
-QRVCancelState QRVMsg::iupdateStatusPhase(int32_t phase, int32_t iteration, double progress) {
+QRVCancelState QRVMsg::iupdateStatusPhase(msg::Number phase, int32_t iteration, double progress) {
   ivProgress->status.phase = phase;
   return iupdateStatusIteration(iteration, progress);
 }
@@ -80,13 +81,13 @@ QRVCancelState QRVMsg::iincrementStatusProgress(double step) {
   return iupdateStatusProgress(ivProgress->status.progress + step);
 }
 
-QRVCancelState QRVMsg::iupdateStatusQuality(int32_t quality, double value) {
+QRVCancelState QRVMsg::iupdateStatusQuality(msg::Number quality, double value) {
   ivProgress->status.quality = quality;
   ivProgress->status.qualityValue = value;
   return writeCurrentStatus();
 }
 
-QRVCancelState QRVMsg::iupdateStatusMessage(int32_t message, const QRVInserts &inserts) {
+QRVCancelState QRVMsg::iupdateStatusMessage(msg::Number message, const QRVInserts &inserts) {
   ivProgress->status.message = message;
   ivProgress->status.inserts = inserts;
   return writeCurrentStatus();
@@ -101,10 +102,10 @@ QRVCancelState QRVMsg::writeCurrentStatus() {
   if (ivProgress->table && writeProgressTable(QRV_STATUS_CURRENT) != 0) ivProgress->table.reset();
 
   if (std::unique_ptr<QRVULogFile> &file = ivProgress->file; file && !file->isOpen()) {
-    iexception(QRV_ERROR, QRV_DATA_ACCESS, 2188);
+    iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::progressFileGivenUp);
     file.reset();
   } else if (file && !writeProgressFile(*file, ivProgress->status)) {
-    fileException(*this, 2190);
+    fileException(*this, msg::progressFileNotWritten);
     file->close();
   }
   return std::exchange(ivProgress->cancelFound, false) ? QRV_CANCEL_REQUESTED : QRV_NO_CANCEL;
@@ -138,7 +139,7 @@ short QRVMsg::writeProgressTable(QRVStatusType type, const QRVKernelInfo *info) 
 
   if (!ivProgress->table->insert(row, type == QRV_STATUS_CURRENT ? &status.inserts : nullptr)) {
     if (type == QRV_STATUS_END) return QRV_ERROR;  // the task is done, whether its table knows or not
-    return iexception(QRV_ERROR, QRV_DATA_ACCESS, 2756, {ivProgress->tableName});
+    return iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::reportRecordNotWritten, {ivProgress->tableName});
   }
   // A cancel row is a mark for the task. Whoever has written it must not take it away.
   if (type != QRV_STATUS_CANCEL &&

@@ -1,16 +1,17 @@
 // How far a mining task has come.
 #pragma once
 
+#include "QRVComponent.h"
 #include "QRVInserts.h"
 
 // Phase, quality and message are numbers of texts in the message catalog.
 struct QRVStatus {
-  int32_t phase = 0;
+  msg::Number phase{};
   int32_t iteration = 0;
   double progress = 0;  // from 0 to 1
-  int32_t quality = 0;
+  msg::Number quality{};
   double qualityValue = 0;
-  int32_t message = 0;
+  msg::Number message{};
   QRVInserts inserts;
 };
 

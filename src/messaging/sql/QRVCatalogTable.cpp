@@ -1,6 +1,7 @@
 #include "QRVCatalogTable.h"
 
 #include "QRVDatabaseTrace.h"
+#include "QRVMessages.h"
 #include "QRVSqlName.h"
 #include "QRVStatement.h"
 
@@ -165,7 +166,7 @@ std::optional<std::vector<QRVString>> QRVCatalogTable::getAllColumnNames(size_t 
   const std::optional<std::vector<QRVCatalogColumn>> columns = readColumns();
   if (!columns) return std::nullopt;
   if (columns->size() < count) {
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2305, {ivSchema, ivTable});
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tableNotFound, {ivSchema, ivTable});
     return std::nullopt;
   }
   std::vector<QRVString> names;

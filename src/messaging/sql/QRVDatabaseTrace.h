@@ -1,6 +1,7 @@
 // The steps of the database access in the trace.
 #pragma once
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 
@@ -11,7 +12,7 @@ void qrvTraceStep(const Pieces &...pieces) {
   try {
     QRVTraceText text;
     (text << ... << pieces);
-    QRVMsg::trace(QRV_DATA_ACCESS, 1, 2099, {text.str()});
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::text, {text.str()});
   } catch (const std::bad_alloc &) {
   }
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "QRVDatabaseTrace.h"
+#include "QRVMessages.h"
 #include "QRVStatement.h"
 
 SQLRETURN QRVHRXDatabaseDescr::transact(SQLUSMALLINT completion) {
@@ -112,13 +113,14 @@ short QRVHRXDatabaseDescr::reportFailure(SQLHANDLE statement) {
 short QRVHRXDatabaseDescr::raise(const Diagnostics &diagnostics, short severity) {
   switch (diagnostics.result) {
     case SQL_SUCCESS:
-      return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2303, {diagnostics.sqlState, diagnostics.text});
+      return QRVMsg::exception(severity, QRV_DATA_ACCESS, msg::sqlStateFromServer,
+                               {diagnostics.sqlState, diagnostics.text});
     case SQL_ERROR:
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1283);
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::diagnosticsNotReadable);
     case SQL_INVALID_HANDLE:
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1281);
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::noTestTaskOrDiagnostics);
     case SQL_NO_DATA_FOUND:
-      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 1282);
+      return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::noDiagnostics);
     default:
       return QRV_ERROR;
   }

@@ -1,6 +1,7 @@
 #include "QRVDMClasTestTask.h"
 
 #include "QRVDMMiningData.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 QRVDMClasTestTask::QRVDMClasTestTask(short &rc, const QRVDMBase &call, const QRVDMMiningData &testData,
@@ -31,7 +32,7 @@ QRVDMValue::ParseRules QRVDMClasTestTask::parseRules() const {
 short QRVDMClasTestTask::completeParse() {
   if (!ivDocument.clasTestTask.contains()) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "no mining classification test task found");
-    return refuse(1281);
+    return refuse(msg::noTestTaskOrDiagnostics);
   }
   traceTables();
   useTables();
@@ -42,18 +43,19 @@ short QRVDMClasTestTask::completeParse() {
 short QRVDMClasTestTask::genLogDataSpec() {
   if (beginChange() < 0) return QRV_ERROR;
   const QRVMiningData &data = task().miningData.get();
-  if (!data.column.contains()) return refuse(1102);
+  if (!data.column.contains()) return refuse(msg::miningDataWithoutColumns);
   openTask().logicalDataSpec.set(qrvFieldsFor(data, QRVMiningField::NUMERICAL));
   return 0;
 }
 
 short QRVDMClasTestTask::defClasTestTask(const Xml &testData, const Text &modelTable, const Text &modelColumn,
                                          const Text &idColumn, const Text &modelId) {
-  if (!testData || !modelTable || !modelColumn || !idColumn || !modelId) return refuse(1280);
+  if (!testData || !modelTable || !modelColumn || !idColumn || !modelId)
+    return refuse(msg::testTaskArgumentNull);
   short rc = 0;
   QRVDMMiningData given(rc, *this, testData->text);
-  if (rc < 0 || given.parse() < 0) return refuse(1266);
-  if (!given.getDocument().miningData.contains()) return refuse(1262);
+  if (rc < 0 || given.parse() < 0) return refuse(msg::furtherDataNotReadable);
+  if (!given.getDocument().miningData.contains()) return refuse(msg::furtherDataMissing);
 
   beginDefinition();
   openTask().reset();
@@ -71,7 +73,7 @@ short QRVDMClasTestTask::setInputModel(const QRVString &table, const QRVString &
 }
 
 short QRVDMClasTestTask::test() const {
-  return task().compliesToDTD() ? 0 : refuse(1268);
+  return task().compliesToDTD() ? 0 : refuse(msg::taskIncomplete);
 }
 
 std::optional<QRVDMXml> QRVDMClasTestTask::getClasTestData() const {

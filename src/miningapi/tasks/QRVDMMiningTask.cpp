@@ -5,6 +5,7 @@
 
 #include "QRVDMMiningData.h"
 #include "QRVDMMiningSettings.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -47,7 +48,7 @@ QRVDMMiningTask::QRVDMMiningTask(short &rc, const QRVDMBase &call, const QRVDMMi
 short QRVDMMiningTask::completeParse() {
   if (!ivDocument.miningTask.contains()) {
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, "no mining task found");
-    return refuse(1258);
+    return refuse(msg::documentWithoutTask);
   }
   if (!taskControl().contains()) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "no task control found ");
   traceTables();
@@ -57,7 +58,7 @@ short QRVDMMiningTask::completeParse() {
 
 // ---- The parts -----------------------------------------------------------------------------------------------
 
-QRVDMMiningTask::Xml QRVDMMiningTask::getData(const Text &name, int32_t missingMessage) const {
+QRVDMMiningTask::Xml QRVDMMiningTask::getData(const Text &name, msg::Number missingMessage) const {
   if (parsedCheck() < 0) return std::nullopt;
   if (!name) return refuseAnswer(missingMessage);
   const QRVMiningData *data = task().miningData.find(*name);
@@ -65,11 +66,11 @@ QRVDMMiningTask::Xml QRVDMMiningTask::getData(const Text &name, int32_t missingM
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getTrainData() const {
-  return getData(task().trainData.get(), 1261);
+  return getData(task().trainData.get(), msg::trainingDataMissing);
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getValiData() const {
-  return getData(task().validData.get(), 1262);
+  return getData(task().validData.get(), msg::furtherDataMissing);
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getSettings() const {
@@ -103,15 +104,15 @@ short QRVDMMiningTask::setErrorTable(const Text &table) {
 short QRVDMMiningTask::defTask(const Xml &trainData, const Xml &validData, const Xml &settings,
                                int32_t kind) {
   if (kind < CLUSTERING || kind > RULES) return QRV_SEVERE;
-  if (!settings) return refuse(1264);
-  if (!trainData) return refuse(1261);
+  if (!settings) return refuse(msg::miningSettingsMissing);
+  if (!trainData) return refuse(msg::trainingDataMissing);
   short rc = 0;
   QRVDMMiningSettings how(rc, *this, settings->text);
-  if (rc < 0 || how.parse() < 0) return refuse(1267);
+  if (rc < 0 || how.parse() < 0) return refuse(msg::miningSettingsNotReadable);
   QRVDMMiningData train(rc, *this, trainData->text);
-  if (rc < 0 || train.parse() < 0) return refuse(1265);
+  if (rc < 0 || train.parse() < 0) return refuse(msg::trainingDataNotReadable);
   QRVDMMiningData valid(rc, *this, validData.value_or(QRVDMXml()).text);
-  if (rc < 0 || valid.parse() < 0) return refuse(1266);
+  if (rc < 0 || valid.parse() < 0) return refuse(msg::furtherDataNotReadable);
   completeFor(Kind(kind), how.openMiningSettings());
   return defTask(train, valid, how, kind);
 }
@@ -119,9 +120,9 @@ short QRVDMMiningTask::defTask(const Xml &trainData, const Xml &validData, const
 short QRVDMMiningTask::defTask(const QRVDMMiningData &trainData, const QRVDMMiningData &validData,
                                const QRVDMMiningSettings &settings, int32_t kind) {
   if (kind < CLUSTERING || kind > RULES) return QRV_SEVERE;
-  if (settings.parsedAndContainerCheck() < 0) return refuse(1264);
-  if (!trainData.getDocument().miningData.contains()) return refuse(1261);
-  if (!settings.getMiningSettings().logicalDataSpec.contains()) return refuse(1253);
+  if (settings.parsedAndContainerCheck() < 0) return refuse(msg::miningSettingsMissing);
+  if (!trainData.getDocument().miningData.contains()) return refuse(msg::trainingDataMissing);
+  if (!settings.getMiningSettings().logicalDataSpec.contains()) return refuse(msg::dataSpecMissing);
   beginDefinition();
   openTask().miningSettings.set(settings.getMiningSettings());
   openTask().validData.reset();
@@ -151,7 +152,7 @@ short QRVDMMiningTask::setTrainData(const QRVMiningData &data) {
 // A categorical field may lie on whole numbers and texts, a numerical one on all numbers.
 short QRVDMMiningTask::test() const {
   if (parsedCheck() < 0) return QRV_ERROR;
-  if (!task().compliesToDTD() || ivDocument.hasDanglingReferences()) return refuse(1268);
+  if (!task().compliesToDTD() || ivDocument.hasDanglingReferences()) return refuse(msg::taskIncomplete);
   for (const QRVMiningData &data : task().miningData.get()) {
     std::map<QRVString, int32_t> sqlTypes;  // of the columns, by their aliases
     for (const QRVColumn &column : data.column.get()) {
@@ -163,7 +164,7 @@ short QRVDMMiningTask::test() const {
       if (column == sqlTypes.end()) continue;
       const bool fits = field.type.get() == QRVMiningField::NUMERICAL ? column->second >= QRVColumn::SMALLINT
                                                                       : column->second < QRVColumn::REAL;
-      if (!fits) return refuse(1269);
+      if (!fits) return refuse(msg::fieldTypeDoesNotFitColumn);
     }
   }
   return 0;
@@ -181,20 +182,20 @@ short QRVDMClusTask::defClusTask(const Xml &trainData, const Xml &settings) {
   const size_t entries = own.fieldUsageEntry.get().size();
   if (entries > 0 && entries >= own.logicalDataSpec.get().miningField.get().size() &&
       !findUsageType(QRVFieldUsageEntry::ACTIVE) && !findUsageType(std::nullopt))
-    return refuse(1254);
+    return refuse(msg::activeFieldMissing);
   if (!own.minPercentData.contains() || own.desiredExecutionTime.contains()) return 0;
-  exception(QRV_WARNING, QRV_MODELING, 1251);
+  exception(QRV_WARNING, QRV_MODELING, msg::percentageWithoutTime);
   return QRV_WARNING;
 }
 
 short QRVDMClasTask::defClasTask(const Xml &trainData, const Xml &validData, const Xml &settings) {
   if (defTask(trainData, validData, settings, CLASSIFICATION) < 0) return QRV_ERROR;
-  return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(1257);
+  return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(msg::targetFieldMissing);
 }
 
 short QRVDMRuleTask::defRuleTask(const Xml &trainData, const Xml &settings) {
   if (defTask(trainData, {}, settings, RULES) < 0) return QRV_ERROR;
-  if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(1255);
-  if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(1256);
+  if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(msg::itemFieldMissing);
+  if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(msg::groupFieldMissing);
   return 0;
 }

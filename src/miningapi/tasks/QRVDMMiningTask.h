@@ -49,7 +49,7 @@ private:
   const QRVXMLChild<QRVTaskControl> &taskControl() const override { return task().taskControl; }
   QRVTaskControl &openTaskControl() override { return openTask().taskControl.open(); }
 
-  Xml getData(const Text &name, int32_t missingMessage) const;
+  Xml getData(const Text &name, msg::Number missingMessage) const;
   short setTrainData(const QRVMiningData &data);  // as the only data
 };
 

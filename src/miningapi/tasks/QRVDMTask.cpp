@@ -1,5 +1,6 @@
 #include "QRVDMTask.h"
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 void QRVDMTask::setXml(const QRVString &xml) {
@@ -35,12 +36,12 @@ short QRVDMTask::setProgressTable(const Text &table) {
 
 std::optional<QRVString> QRVDMTask::getErrorTable() const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (!taskControl().contains()) return refuseAnswer(1250, {__func__});
+  if (!taskControl().contains()) return refuseAnswer(msg::noTaskTables, {__func__});
   return taskControl().get().errorTable.get();
 }
 
 std::optional<QRVString> QRVDMTask::getProgressTable() const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (!taskControl().contains()) return refuseAnswer(1250, {__func__});
+  if (!taskControl().contains()) return refuseAnswer(msg::noTaskTables, {__func__});
   return taskControl().get().progressTable.get();
 }

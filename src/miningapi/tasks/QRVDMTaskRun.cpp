@@ -2,6 +2,7 @@
 // engine makes the model.
 #include "QRVDMClasTestTask.h"
 #include "QRVDMMiningTask.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 #include "qrvAssocBuild.h"
 #include "qrvDemogrClusterBuild.h"
@@ -31,9 +32,9 @@ short QRVDMTask::run() {
 short QRVDMTask::startRun() {
   if (beginChange() < 0) {
     QRVTRACE(QRV_MODELING, QRVTRC_MOST, "could not parse the " << names().function << " task...");
-    return refuse(1259);
+    return refuse(msg::taskNotReadable);
   }
-  if (!ivDatabase) return refuse(1052);
+  if (!ivDatabase) return refuse(msg::connectionNotOpened);
   useTables();
   short rc = init();
   if (rc < 0) return failed("could not initialize the error object...", rc);
@@ -81,14 +82,15 @@ short QRVDMClasTask::buildModel() {
 
 short QRVDMClasTestTask::buildModel() {
   if (!ivInputModel && !task().modelLocator.contains())
-    return failed("could not found an input model...", refuse(1263));
+    return failed("could not found an input model...", refuse(msg::inputModelMissing));
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the task names an input model...");
   const QRVLobLocator row = ivInputModel.value_or(
       QRVLobLocator{getClasMdlTab(), getClasMdlCol(), getClasMdlIDCol(), getClasMdlID()});
   const std::unique_ptr<QRVHeadedModel> input = ivInputModel ? QRVHeadedModel::fromDb(*ivDatabase, row)
                                                              : QRVHeadedModel::fromDb(*ivDatabase, locator());
   if (!input) {
-    const short rc = refuse(1800, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
+    const short rc =
+        refuse(msg::inputModelNotReadable, {row.tableName, row.lobColName, row.lobIdColName, row.lobId});
     return failed("could not create an Headedmodel from given input model...", rc);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");
@@ -115,5 +117,5 @@ short QRVDMRuleTask::buildModel() {
 
 // A task of no mining function has no engine.
 short QRVDMMiningTask::buildModel() {
-  return refuse(1054);
+  return refuse(msg::noModelProduced);
 }

@@ -1,11 +1,12 @@
 // The fields of a logical data specification.
 #include "QRVDMLogicalDataSpec.h"
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 QRVDMValue::ParseRules QRVDMLogicalDataSpec::parseRules() const {
   return {.emptyValue = "<DataMining><LogicalDataSpec/></DataMining>",
-          .malformedMessage = 1230,
+          .malformedMessage = msg::dataSpecNotReadable,
           .tracesText = true};
 }
 
@@ -25,7 +26,7 @@ short QRVDMLogicalDataSpec::completeParse() {
 
 short QRVDMLogicalDataSpec::addDataSpecFld(const QRVString &field) {
   if (beginChange() < 0) return QRV_ERROR;
-  if (findFld(field)) return refuse(1200, {field});
+  if (findFld(field)) return refuse(msg::fieldExists, {field});
   QRVMiningField &added = openLogicalDataSpec().miningField.add();
   added.name.set(field);
   return added.type.set(QRVMiningField::CATEGORICAL);
@@ -35,7 +36,7 @@ short QRVDMLogicalDataSpec::remDataSpecFld(const QRVString &field) {
   if (beginChange() < 0) return QRV_ERROR;
   auto &fields = openLogicalDataSpec().miningField;
   const QRVMiningField *found = fields.find(field);
-  if (!found) return refuse(1201, {field});
+  if (!found) return refuse(msg::noField, {field});
   fields.erase(found);
   return 0;
 }
@@ -45,20 +46,20 @@ int32_t QRVDMLogicalDataSpec::getNOFields() const {
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getFieldName(int32_t position) const {
-  return nameAt(getLogicalDataSpec().miningField, position, 1202);
+  return nameAt(getLogicalDataSpec().miningField, position, msg::noFieldAtPosition);
 }
 
 short QRVDMLogicalDataSpec::setFieldType(const QRVString &field, std::optional<int32_t> type) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVMiningField *found = openLogicalDataSpec().miningField.find(field);
-  if (!found) return refuse(1201, {field});
-  return found->type.set(type.value_or(QRVMiningField::CATEGORICAL)) < 0 ? refuse(1222) : 0;
+  if (!found) return refuse(msg::noField, {field});
+  return found->type.set(type.value_or(QRVMiningField::CATEGORICAL)) < 0 ? refuse(msg::fieldTypeNotValid) : 0;
 }
 
 std::optional<int16_t> QRVDMLogicalDataSpec::getFieldType(const QRVString &field) const {
   if (parsedCheck() < 0) return std::nullopt;
   const QRVMiningField *found = getLogicalDataSpec().miningField.find(field);
-  if (!found) return refuseAnswer(1201, {field});
+  if (!found) return refuseAnswer(msg::noField, {field});
   return found->type.get();
 }
 
@@ -66,7 +67,7 @@ std::optional<int32_t> QRVDMLogicalDataSpec::compatibleData(const QRVDMXml &othe
   if (parsedCheck() < 0) return std::nullopt;
   short rc = 0;
   QRVDMLogicalDataSpec theirs(rc, *this, other.text);
-  if (rc < 0 || theirs.parse() < 0) return refuseAnswer(1223);
+  if (rc < 0 || theirs.parse() < 0) return refuseAnswer(msg::otherDataSpecNotReadable);
   for (const QRVMiningField &field : getLogicalDataSpec().miningField.get()) {
     const QRVString name = field.name.get().value_or("");
     const QRVMiningField *same = theirs.getLogicalDataSpec().miningField.find(name);
@@ -95,22 +96,22 @@ void removeProperty(QRVMiningField &field, QRVXMLText QRVCategoricalProperties::
 const QRVMiningField *QRVDMLogicalDataSpec::categoricalField(const QRVString &field) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVMiningField *found = getLogicalDataSpec().miningField.find(field);
-  if (!found) return refuseAnswer(1201, {field});
-  if (found->type.get() == QRVMiningField::NUMERICAL) return refuseAnswer(1204, {field});
+  if (!found) return refuseAnswer(msg::noField, {field});
+  if (found->type.get() == QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldNumerical, {field});
   return found;
 }
 
 const QRVMiningField *QRVDMLogicalDataSpec::numericalField(const QRVString &field) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVMiningField *found = getLogicalDataSpec().miningField.lookUp(field);
-  if (!found) return refuseAnswer(1201, {field});
-  if (found->type.get() != QRVMiningField::NUMERICAL) return refuseAnswer(1206, {field});
+  if (!found) return refuseAnswer(msg::noField, {field});
+  if (found->type.get() != QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldCategorical, {field});
   return found;
 }
 
 short QRVDMLogicalDataSpec::setProperty(const QRVString &field, Property property, const Text &name) {
   QRVMiningField *found = openLogicalDataSpec().miningField.find(field);
-  if (!found) return refuse(1201, {field});
+  if (!found) return refuse(msg::noField, {field});
   if (name) {
     (found->categoricalProperties.open().*property).set(*name);
   } else {
@@ -129,7 +130,7 @@ short QRVDMLogicalDataSpec::setFldNmp(const QRVString &field, const Text &nameMa
   if (beginChange() < 0) return QRV_ERROR;
   if (nameMapping) {
     if (!categoricalField(field)) return QRV_ERROR;
-    if (!findNmp(*nameMapping)) return refuse(1203, {*nameMapping});
+    if (!findNmp(*nameMapping)) return refuse(msg::noNameMappingForField, {*nameMapping});
   }
   return setProperty(field, &QRVCategoricalProperties::nameMapping, nameMapping);
 }
@@ -138,7 +139,7 @@ short QRVDMLogicalDataSpec::setFldTax(const QRVString &field, const Text &taxono
   if (beginChange() < 0) return QRV_ERROR;
   if (taxonomy) {
     if (!categoricalField(field)) return QRV_ERROR;
-    if (!findTax(*taxonomy)) return refuse(1205, {*taxonomy});
+    if (!findTax(*taxonomy)) return refuse(msg::noTaxonomyForField, {*taxonomy});
   }
   return setProperty(field, &QRVCategoricalProperties::taxonomy, taxonomy);
 }
@@ -164,7 +165,7 @@ short QRVDMLogicalDataSpec::setFldOutlLim(const QRVString &field, std::optional<
     properties.open().lowerBound.set(*lower);
     properties.open().upperBound.set(*upper);
   } else {
-    return refuse(1207);
+    return refuse(msg::limitsInWrongOrder);
   }
   return 0;
 }

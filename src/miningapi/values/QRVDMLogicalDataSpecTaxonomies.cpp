@@ -1,5 +1,6 @@
 // The name mappings and taxonomies of a logical data specification.
 #include "QRVDMLogicalDataSpec.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -16,8 +17,8 @@ std::optional<QRVString> textOf(const QRVNameMapping *found, QRVXMLText QRVNameM
 short QRVDMLogicalDataSpec::addNmp(const Text &name, const Text &table, const Text &valueCol,
                                    const Text &displayValueCol) {
   if (beginChange() < 0) return QRV_ERROR;
-  if (!name || !table || !valueCol || !displayValueCol) return refuse(1209);
-  if (getLogicalDataSpec().nameMapping.lookUp(*name)) return refuse(1210, {*name});
+  if (!name || !table || !valueCol || !displayValueCol) return refuse(msg::nameMappingArgumentNull);
+  if (getLogicalDataSpec().nameMapping.lookUp(*name)) return refuse(msg::nameMappingExists, {*name});
   QRVNameMapping &added = openLogicalDataSpec().nameMapping.add();
   added.name.set(*name);
   added.tableName.set(*table);
@@ -45,13 +46,13 @@ int32_t QRVDMLogicalDataSpec::getNONmp() const {
 }
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getNmpName(int32_t position) const {
-  return nameAt(getLogicalDataSpec().nameMapping, position, 1211);
+  return nameAt(getLogicalDataSpec().nameMapping, position, msg::noNameMappingAtPosition);
 }
 
 const QRVNameMapping *QRVDMLogicalDataSpec::nameMappingNamed(const QRVString &name) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVNameMapping *found = getLogicalDataSpec().nameMapping.lookUp(name);
-  if (!found) refuse(1212, {name});
+  if (!found) refuse(msg::noNameMapping, {name});
   return found;
 }
 
@@ -74,11 +75,12 @@ std::optional<QRVCategoryMap> QRVDMLogicalDataSpec::newCategoryMap(const Text &t
                                                                    const Text &parentCol,
                                                                    const Text &nameMapping,
                                                                    std::optional<int32_t> mapType) const {
-  if (!taxonomy || !table || !childCol || !parentCol || !mapType) return refuseAnswer(1213);
+  if (!taxonomy || !table || !childCol || !parentCol || !mapType)
+    return refuseAnswer(msg::taxonomyArgumentNull);
   QRVCategoryMap map;
-  if (map.mapType.set(*mapType) < 0) return refuseAnswer(1214);
+  if (map.mapType.set(*mapType) < 0) return refuseAnswer(msg::mapTypeNotValid);
   if (nameMapping) {
-    if (!findNmp(*nameMapping)) return refuseAnswer(1215, {*nameMapping});
+    if (!findNmp(*nameMapping)) return refuseAnswer(msg::noNameMappingForTaxonomy, {*nameMapping});
     map.nameMapping.set(*nameMapping);
   }
   map.tableName.set(*table);
@@ -94,7 +96,7 @@ short QRVDMLogicalDataSpec::addTax(const Text &taxonomy, const Text &table, cons
   std::optional<QRVCategoryMap> map =
       newCategoryMap(taxonomy, table, childCol, parentCol, nameMapping, mapType);
   if (!map) return QRV_ERROR;
-  if (findTax(*taxonomy)) return refuse(1216, {*taxonomy});
+  if (findTax(*taxonomy)) return refuse(msg::taxonomyExists, {*taxonomy});
   map->name.set("1");
   QRVTaxonomy &added = openLogicalDataSpec().taxonomy.add();
   added.name.set(*taxonomy);
@@ -110,13 +112,13 @@ short QRVDMLogicalDataSpec::addTaxMap(const Text &taxonomy, const Text &table, c
   std::optional<QRVCategoryMap> map =
       newCategoryMap(taxonomy, table, childCol, parentCol, nameMapping, mapType);
   if (!map) return QRV_ERROR;
-  if (!findTax(*taxonomy)) return refuse(1217, {*taxonomy});
+  if (!findTax(*taxonomy)) return refuse(msg::noTaxonomy, {*taxonomy});
   auto &maps = openLogicalDataSpec().taxonomy.find(*taxonomy)->categoryMap;
   long last = 1;
   for (const QRVCategoryMap &other : maps) {
     if (other.tableName.get() == table && other.childCol.get() == childCol &&
         other.parentCol.get() == parentCol)
-      return refuse(1218);
+      return refuse(msg::categoryMapExists);
     int ok;
     last = other.name.get().value_or("").asInteger(ok);
   }
@@ -136,10 +138,11 @@ short QRVDMLogicalDataSpec::remTax(const QRVString &taxonomy) {
 
 short QRVDMLogicalDataSpec::remTaxMap(const QRVString &taxonomy, int32_t position) {
   if (beginChange() < 0) return QRV_ERROR;
-  if (position < 1) return refuse(1104);
+  if (position < 1) return refuse(msg::positionBelowOne);
   if (!taxonomyNamed(taxonomy)) return QRV_ERROR;
   auto &maps = openLogicalDataSpec().taxonomy.lookUp(taxonomy)->categoryMap;
-  if (maps.remove(position - 1) < 0) return refuse(1219, {position, maps.get().size()});
+  if (maps.remove(position - 1) < 0)
+    return refuse(msg::noCategoryMapAtPosition, {position, maps.get().size()});
   return maps.contains() ? 0 : remTax(taxonomy);
 }
 
@@ -149,9 +152,9 @@ int32_t QRVDMLogicalDataSpec::getNOTax() const {
 
 std::optional<QRVString> QRVDMLogicalDataSpec::getTaxName(int32_t position) const {
   const int32_t count = getNOTax();
-  if (position < 1) return refuseAnswer(1104);
+  if (position < 1) return refuseAnswer(msg::positionBelowOne);
   if (getStatus() < 0) return std::nullopt;
-  if (position > count) return refuseAnswer(1220, {position, count});
+  if (position > count) return refuseAnswer(msg::noTaxonomyAtPosition, {position, count});
   return getLogicalDataSpec().taxonomy.get(position - 1).name.get().value_or("");
 }
 
@@ -164,18 +167,19 @@ std::optional<int32_t> QRVDMLogicalDataSpec::getNOTaxMap(const QRVString &taxono
 const QRVTaxonomy *QRVDMLogicalDataSpec::taxonomyNamed(const QRVString &taxonomy) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVTaxonomy *found = getLogicalDataSpec().taxonomy.lookUp(taxonomy);
-  if (!found) refuse(1217, {taxonomy});
+  if (!found) refuse(msg::noTaxonomy, {taxonomy});
   return found;
 }
 
 const QRVCategoryMap *QRVDMLogicalDataSpec::categoryMapAt(const QRVString &taxonomy, int32_t position) const {
   if (parsedCheck() < 0) return nullptr;
-  if (position < 1) return refuseAnswer(1104);
+  if (position < 1) return refuseAnswer(msg::positionBelowOne);
   const QRVTaxonomy *found = taxonomyNamed(taxonomy);
   if (!found) return nullptr;
   const std::vector<QRVCategoryMap> &maps = found->categoryMap.get();
-  if (maps.empty()) return refuseAnswer(1221, {taxonomy});
-  if (size_t(position) > maps.size()) return refuseAnswer(1219, {position, maps.size()});
+  if (maps.empty()) return refuseAnswer(msg::taxonomyWithoutCategoryMap, {taxonomy});
+  if (size_t(position) > maps.size())
+    return refuseAnswer(msg::noCategoryMapAtPosition, {position, maps.size()});
   return &maps[position - 1];
 }
 

@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "QRVMessages.h"
+
 namespace {
 
 QRVString aliasOf(const QRVColumn &column) {
@@ -36,7 +38,7 @@ short QRVDMMiningData::setColumns(const QRVString &columns) {
   if (beginChange() < 0) return QRV_ERROR;
   short rc = 0;
   QRVDMMiningData given(rc, *this, R"(<MiningData name="tmp" tableName="tmp">)" + columns + " </MiningData>");
-  if (rc < 0 || given.parse() < 0) return refuse(1106);
+  if (rc < 0 || given.parse() < 0) return refuse(msg::columnListNotValid);
 
   QRVMiningData data = ivDocument.miningData.get();
   data.column = given.ivDocument.miningData.get().column;
@@ -44,11 +46,11 @@ short QRVDMMiningData::setColumns(const QRVString &columns) {
   for (QRVColumn &column : data.column) {
     const QRVString name = column.name.get().value_or("");
     const QRVString alias = aliasOf(column);
-    if (taken.contains(name) || taken.contains(alias)) return refuse(1106);
+    if (taken.contains(name) || taken.contains(alias)) return refuse(msg::columnListNotValid);
     taken.insert({name, alias});
     column.alias.set(alias);
   }
-  if (!data.compliesToDTD()) return refuse(1106);
+  if (!data.compliesToDTD()) return refuse(msg::columnListNotValid);
   ivDocument.miningData.set(std::move(data));
   return 0;
 }
@@ -62,8 +64,8 @@ short QRVDMMiningData::setWhereClause(const Text &condition) {
 short QRVDMMiningData::setFldAlias(const QRVString &column, const Text &alias) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVColumn *found = openMiningData().column.find(column);
-  if (!found) return refuse(1105, {column});
-  if (alias && (findCol(*alias) || findAlias(*alias))) return refuse(1101, {*alias, column});
+  if (!found) return refuse(msg::noColumnInMiningData, {column});
+  if (alias && (findCol(*alias) || findAlias(*alias))) return refuse(msg::aliasInUse, {*alias, column});
   found->alias.set(alias.value_or(column));
   return 0;
 }
@@ -77,19 +79,19 @@ int32_t QRVDMMiningData::getNOColumns() const {
 }
 
 std::optional<QRVString> QRVDMMiningData::getColumnName(int32_t position) const {
-  return nameAt(ivDocument.miningData.get().column, position, 1103);
+  return nameAt(ivDocument.miningData.get().column, position, msg::noColumnAtPosition);
 }
 
 std::optional<QRVString> QRVDMMiningData::getFldAlias(const QRVString &column) const {
   if (parsedCheck() < 0) return std::nullopt;
   const QRVColumn *found = ivDocument.miningData.get().column.find(column);
-  if (!found) return refuseAnswer(1105, {column});
+  if (!found) return refuseAnswer(msg::noColumnInMiningData, {column});
   return aliasOf(*found);
 }
 
 std::optional<QRVDMXml> QRVDMMiningData::genLogDataSpec() const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (getNOColumns() == 0) return refuseAnswer(1102);
+  if (getNOColumns() == 0) return refuseAnswer(msg::miningDataWithoutColumns);
   return QRVDMXml::of(qrvFieldsFor(ivDocument.miningData.get(), QRVMiningField::CATEGORICAL));
 }
 

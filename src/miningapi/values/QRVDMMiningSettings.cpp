@@ -1,5 +1,7 @@
 #include "QRVDMMiningSettings.h"
 
+#include "QRVMessages.h"
+
 // Takes the settings out of the text of a task, unless the document has some beside it.
 short QRVDMMiningSettings::completeParse() {
   const auto &ofTask = ivDocument.miningTask.get(0).miningSettings;
@@ -22,7 +24,7 @@ short QRVDMMiningSettings::test() const {
 
 short QRVDMMiningSettings::parsedAndContainerCheck() const {
   if (parsedCheck() < 0) return QRV_ERROR;
-  return ivDocument.miningSettings.contains() ? 0 : refuse(1232);
+  return ivDocument.miningSettings.contains() ? 0 : refuse(msg::noMiningSettings);
 }
 
 const QRVMiningSettings &QRVDMMiningSettings::getMiningSettings() const {
@@ -40,7 +42,7 @@ short QRVDMMiningSettings::useDataSpec(const Xml &dataSpec) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVDataMining given;
   if (dataSpec && (given.parseString(dataSpec->text) != 0 || !given.logicalDataSpec.contains()))
-    return refuse(1230, {dataSpec->text});
+    return refuse(msg::dataSpecNotReadable, {dataSpec->text});
   openMiningSettings().logicalDataSpec.set(given.logicalDataSpec.get());
   return 0;
 }

@@ -7,6 +7,7 @@
 
 #include "QRVDMSetting.h"
 #include "QRVDMValue.h"
+#include "QRVMessages.h"
 
 class QRV_EXPORT QRVDMMiningSettings : public QRVDMValue {
 public:
@@ -92,7 +93,7 @@ protected:
   }
   bool allows(const char *operation, const auto &setting, std::optional<double> number) const {
     if (!number || setting.range.contains(*number)) return true;
-    refuse(1236, {setting.name, setting.range.text, operation});
+    refuse(msg::valueNotAllowed, {setting.name, setting.range.text, operation});
     return false;
   }
 

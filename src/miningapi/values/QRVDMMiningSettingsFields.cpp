@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "QRVDMMiningSettings.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -36,13 +37,13 @@ bool QRVDMMiningSettings::checkFldExistence(const char *operation, const QRVStri
   const auto &dataSpec = settings().logicalDataSpec;
   const QRVMiningField *field = dataSpec.get().miningField.find(name);
   if (!dataSpec.contains()) {
-    refuse(1241, {operation});
+    refuse(msg::settingsWithoutDataSpec, {operation});
   } else if (!field) {
-    refuse(1234, {"MiningField", name, operation});
+    refuse(msg::noElementOfThatName, {"MiningField", name, operation});
   } else if (wanted == QRVMiningField::CATEGORICAL && field->type.get() == QRVMiningField::NUMERICAL) {
-    refuse(1204, {name});
+    refuse(msg::fieldNumerical, {name});
   } else if (wanted == QRVMiningField::NUMERICAL && field->type.get() == QRVMiningField::CATEGORICAL) {
-    refuse(1206, {name});
+    refuse(msg::fieldCategorical, {name});
   } else {
     return true;
   }
@@ -55,7 +56,7 @@ const Entry &QRVDMMiningSettings::getFieldUsage(const char *operation, const Tex
   static const Entry &blank = *new Entry;
   if (parsedCheck() < 0) return blank;
   if (!ivDocument.miningSettings.contains()) {
-    refuse(1232, {operation});
+    refuse(msg::noMiningSettings, {operation});
     return blank;
   }
   const QRVString name = field.value_or("");
@@ -115,7 +116,7 @@ std::optional<int32_t> QRVDMMiningSettings::getFldOutlTreat(const Text &field) c
 short QRVDMMiningSettings::setFldUsageType(const QRVString &field, std::optional<int32_t> code) {
   if (beginChange() < 0) return QRV_ERROR;
   if (!checkFldExistence(__func__, field)) return QRV_ERROR;
-  if (code && !isValidUsageType(*code)) return refuse(1236, {"usageType", "1, 2", __func__});
+  if (code && !isValidUsageType(*code)) return refuse(msg::valueNotAllowed, {"usageType", "1, 2", __func__});
   return setFieldUsage(field, usageType, code ? convertUsageTypeToDTD(*code) : std::nullopt);
 }
 
@@ -148,7 +149,8 @@ std::optional<double> QRVDMMiningSettings::getFldSimScale(const Text &field) con
 short QRVDMMiningSettings::setFldSimMat(const QRVString &field, const Text &matrix) {
   if (beginChange() < 0) return QRV_ERROR;
   if (!checkFldExistence(__func__, field, QRVMiningField::CATEGORICAL)) return QRV_ERROR;
-  if (matrix && !findCmx(*matrix)) return refuse(1234, {"CategoryMatrix", *matrix, __func__});
+  if (matrix && !findCmx(*matrix))
+    return refuse(msg::noElementOfThatName, {"CategoryMatrix", *matrix, __func__});
   return setFieldUsage(field, simMat, matrix);
 }
 
@@ -161,7 +163,7 @@ short QRVDMMiningSettings::setFldValWeight(const QRVString &field, const Text &w
   if (!checkFldExistence(__func__, field)) return QRV_ERROR;
   QRVFieldUsageDemClus words;
   if (weighting && words.valueWeighting.setWord(*weighting) < 0)
-    return refuse(1236, {"valWeight", "log,prob,compLog,compProb", __func__});
+    return refuse(msg::valueNotAllowed, {"valWeight", "log,prob,compLog,compProb", __func__});
   return setFieldUsage(field, valWeight, words.valueWeighting.get());
 }
 
@@ -177,7 +179,7 @@ short QRVDMMiningSettings::setUsageType(const char *operation, const Text &field
   auto &entries = openMiningSettings().fieldUsageEntry;
   if (field &&
       settings().logicalDataSpec.get().miningField.find(*field)->type.get() == QRVMiningField::NUMERICAL)
-    return refuse(1243, {*field});
+    return refuse(msg::matrixFieldNumerical, {*field});
 
   // The field that had it loses its other properties too.
   const auto holder =

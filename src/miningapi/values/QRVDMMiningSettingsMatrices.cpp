@@ -1,12 +1,13 @@
 // Category matrices are found by name, the first of several with the same one. Fields may go on naming a
 // matrix that is gone: the definition of a task refuses such settings.
 #include "QRVDMMiningSettings.h"
+#include "QRVMessages.h"
 
 short QRVDMMiningSettings::addCmx(const Text &name, const Text &table, const Text &actualCol,
                                   const Text &predictedCol, const Text &weightCol) {
   if (beginChange() < 0) return QRV_ERROR;
-  if (!name || !table || !actualCol || !predictedCol || !weightCol) return refuse(1239);
-  if (findCmx(*name)) return refuse(1240);
+  if (!name || !table || !actualCol || !predictedCol || !weightCol) return refuse(msg::matrixArgumentNull);
+  if (findCmx(*name)) return refuse(msg::categoryMatrixExists);
 
   QRVCategoryMatrix &matrix = openMiningSettings().categoryMatrix.add();
   matrix.name.set(*name);
@@ -28,15 +29,15 @@ short QRVDMMiningSettings::remCmx(const QRVString &name) {
 QRVDMMiningSettings::Position QRVDMMiningSettings::getCmxPosition(const QRVString &name) const {
   if (parsedCheck() < 0) return std::nullopt;
   const Position position = findCmx(name);
-  if (!position) return refuseAnswer(1244, {name});
+  if (!position) return refuseAnswer(msg::noCategoryMatrix, {name});
   return position;
 }
 
 QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxName(int32_t position) const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (position < 1 || position > getNOCmx()) return refuseAnswer(1245, {position});
+  if (position < 1 || position > getNOCmx()) return refuseAnswer(msg::noCategoryMatrixAtPosition, {position});
   const Text name = settings().categoryMatrix.get(position - 1).name.get();
-  if (!name) return refuseAnswer(1238, {"name", "CategoryMatrix"});
+  if (!name) return refuseAnswer(msg::itemMissingInElement, {"name", "CategoryMatrix"});
   return name;
 }
 
@@ -63,6 +64,6 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxColumn(const QRVString &nam
   const Position position = getCmxPosition(name);
   if (!position) return std::nullopt;
   const Text text = (settings().categoryMatrix.get(*position - 1).categoryTable.get().*column).get();
-  if (!text) return refuseAnswer(1238, {words, "CategoryTable"});
+  if (!text) return refuseAnswer(msg::itemMissingInElement, {words, "CategoryTable"});
   return text;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 QRVDMXml QRVDMXml::of(const QRVXMLElement &element) {
@@ -45,14 +46,14 @@ short QRVDMValue::readText() {
   const ParseRules rules = parseRules();
   if (rules.tracesText) QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivXml);
   if (ivXml.isEmpty()) ivXml = rules.emptyValue;
-  if (QRVXMLElement::escapeAttrValues(ivXml) < 0) return refuse(1183);
+  if (QRVXMLElement::escapeAttrValues(ivXml) < 0) return refuse(msg::quoteNotClosed);
 
   const short result = ivDocument.parseString(ivXml);
   if (rules.tracesResult) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
   if (result == 1) {
-    refuse(1182);
+    refuse(msg::innerElementNotValid);
   } else if (result == QRV_ERROR) {
-    refuse(1181);
+    refuse(msg::xmlElementNotReady);
   } else if (result != 0) {
     refuse(rules.malformedMessage);
   }
@@ -90,7 +91,7 @@ void QRVDMValue::beginDefinition() {
 
 short QRVDMValue::parsedCheck() const {
   ivStatus = 0;
-  return ivIsParsed ? 0 : refuse(1111);
+  return ivIsParsed ? 0 : refuse(msg::valueNotParsed);
 }
 
 const QRVDataMining &QRVDMValue::getDocument() const {
@@ -98,13 +99,13 @@ const QRVDataMining &QRVDMValue::getDocument() const {
   return ivDocument;
 }
 
-short QRVDMValue::refuse(int32_t number, const QRVInserts &inserts) const {
+short QRVDMValue::refuse(msg::Number number, const QRVInserts &inserts) const {
   ivStatus = QRV_ERROR;
   exception(QRV_ERROR, QRV_MODELING, number, inserts);
   return QRV_ERROR;
 }
 
-QRVDMNoAnswer QRVDMValue::refuseAnswer(int32_t number, const QRVInserts &inserts) const {
+QRVDMNoAnswer QRVDMValue::refuseAnswer(msg::Number number, const QRVInserts &inserts) const {
   refuse(number, inserts);
   return {};
 }

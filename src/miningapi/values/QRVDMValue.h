@@ -15,6 +15,7 @@
 
 #include "QRVDMBase.h"
 #include "QRVDataMining.h"
+#include "QRVMessages.h"
 
 // The text of a mining value on its way into or out of an operation of another one. It may also be a single
 // child of the document, such as "<MiningData>...</MiningData>".
@@ -64,7 +65,7 @@ protected:
   // What a class of values does differently when it parses.
   struct ParseRules {
     const char *emptyValue = "<DataMining></DataMining>";  // is read in place of an empty text
-    int32_t malformedMessage = 1180;
+    msg::Number malformedMessage = msg::xmlNotWellFormed;
     bool tracesText = false;
     bool tracesResult = true;        // of the parser
     bool tracesResultAgain = false;  // behind its message
@@ -90,8 +91,8 @@ protected:
   }
 
   // Both raise an error of this API.
-  short refuse(int32_t number, const QRVInserts &inserts = {}) const;
-  QRVDMNoAnswer refuseAnswer(int32_t number, const QRVInserts &inserts = {}) const;
+  short refuse(msg::Number number, const QRVInserts &inserts = {}) const;
+  QRVDMNoAnswer refuseAnswer(msg::Number number, const QRVInserts &inserts = {}) const;
 
   // QRV_ERROR when the element of the value is absent or incomplete, QRV_WARNING when something in the
   // document names what is not there, else 0. Raises no message.
@@ -104,8 +105,8 @@ protected:
   // of elements.
   template <class Element>
   std::optional<QRVString> nameAt(const QRVXMLList<Element> &elements, int32_t position,
-                                  int32_t message) const {
-    if (position < 1) return refuseAnswer(1104);
+                                  msg::Number message) const {
+    if (position < 1) return refuseAnswer(msg::positionBelowOne);
     if (parsedCheck() < 0) return std::nullopt;
     const std::optional<QRVString> name = elements.get(position - 1).name.get();
     if (!name) return refuseAnswer(message, {position, elements.get().size()});

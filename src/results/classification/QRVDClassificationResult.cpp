@@ -2,6 +2,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDTreeClassifier.h"
+#include "QRVMessages.h"
 
 QRVDClassificationResult::QRVDClassificationResult(QRV_ResultType type) : QRVDBasicDescrStatsResult(type) {}
 
@@ -27,24 +28,25 @@ bool QRVDClassificationResult::enterLabel(const QRVString &label) {
 }
 
 short QRVDClassificationResult::setLabels(const std::vector<QRVString> &labels) {
-  if (ivLabelTable) return qrvRefuse(2039, {getName()});
+  if (ivLabelTable) return qrvRefuse(msg::classLabelsExist, {getName()});
   ivLabelTable.emplace(QRVHashTable::TEXTS);
   for (const QRVString &label : labels) enterLabel(label);
-  if (ivLabels.size() < labels.size()) return qrvWarn(2042, {getName()});
+  if (ivLabels.size() < labels.size()) return qrvWarn(msg::classLabelIgnored, {getName()});
   return 0;
 }
 
 short QRVDClassificationResult::addLabel(const QRVString &label) {
-  if (!enterLabel(label)) return qrvWarn(2042, {getName()});
+  if (!enterLabel(label)) return qrvWarn(msg::classLabelIgnored, {getName()});
   return 0;
 }
 
 // ---- Confusion counts -------------------------------------------------------------------------------------
 
 short QRVDClassificationResult::updatePrediction(long actual, long predicted) {
-  if (!ivLabelTable) return qrvRefuse(2046, {getName()});
+  if (!ivLabelTable) return qrvRefuse(msg::noClassLabelsYet, {getName()});
   for (const long index : {actual, predicted})
-    if (index < 0 || index >= std::ssize(ivLabels)) return qrvRefuse(2047, {index, getName()});
+    if (index < 0 || index >= std::ssize(ivLabels))
+      return qrvRefuse(msg::noClassOfNumber, {index, getName()});
   std::optional<QRVArray<long>> &row = ivPredictions[actual];
   if (!row) row.emplace();
   row->replaceAtPosition(predicted, row->get(predicted) + 1);
@@ -52,10 +54,10 @@ short QRVDClassificationResult::updatePrediction(long actual, long predicted) {
 }
 
 short QRVDClassificationResult::setPredictions(const QRVString &label, const QRVArray<long> *counts) {
-  if (label.isEmpty()) return qrvRefuse(2041, {getName()});
-  if (!ivLabelTable) return qrvRefuse(2046, {getName()});
+  if (label.isEmpty()) return qrvRefuse(msg::classLabelEmpty, {getName()});
+  if (!ivLabelTable) return qrvRefuse(msg::noClassLabelsYet, {getName()});
   const long index = ivLabelTable->lookup(label.view());
-  if (index < 0) return qrvRefuse(2040, {label, getName()});
+  if (index < 0) return qrvRefuse(msg::noClassLabel, {label, getName()});
   ivPredictions[index] = counts ? std::optional(*counts) : std::nullopt;
   return 0;
 }
@@ -73,7 +75,7 @@ long QRVDClassificationResult::getCount(long actual, long predicted) const {
 short QRVDClassificationResult::setSensitivity(std::vector<QRVString> names, std::vector<double> values) {
   ivFieldNames.clear();
   ivSensitivity.clear();
-  if (std::ranges::any_of(names, &QRVString::isEmpty)) return qrvRefuse(2065);
+  if (std::ranges::any_of(names, &QRVString::isEmpty)) return qrvRefuse(msg::fieldNameEmpty);
   ivFieldNames = std::move(names);
   ivSensitivity = std::move(values);
   return 0;

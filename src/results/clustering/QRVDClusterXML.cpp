@@ -10,6 +10,7 @@
 
 #include "QRVArrayXML.h"
 #include "QRVDClusteringXML.h"
+#include "QRVMessages.h"
 
 // ---- CenterFields -----------------------------------------------------------------------------------------
 
@@ -151,7 +152,7 @@ short QRVDClusteringResult::readOneCluster(const QRVDOMDocument &document, const
     if (const short rc = checkPartition(cluster); rc < 0) return rc;
   } else {
     XWrongType(QRV_WARNING, partition, "Partition");
-    if (!ivInitialized) return qrvRefuse(2116, {getName(), name});
+    if (!ivInitialized) return qrvRefuse(msg::resultHasNoFieldsYet, {getName(), name});
     cluster = QRVDCluster({name, *this});
   }
 

@@ -1,6 +1,7 @@
 #include "QRVDClusteringResult.h"
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 QRVDClusteringResult::QRVDClusteringResult() : QRVDBasicDescrStatsResult(QRV_DEMOGRAPHIC_CLUSTERING) {
   setVersionNumber(cvApplicationVersion);
@@ -30,7 +31,7 @@ QRVDKeyFigures QRVDClusteringResult::getKeyFigures() const {
 }
 
 short QRVDClusteringResult::setNbOfPasses(long passes) {
-  if (passes <= 0) return qrvRefuse(2079, {passes, getName()});
+  if (passes <= 0) return qrvRefuse(msg::passCountNotValid, {passes, getName()});
   ivNbOfPasses = passes;
   return 0;
 }
@@ -77,9 +78,9 @@ void QRVDClusteringResult::removeEmptyClusters() {
 }
 
 short QRVDClusteringResult::setClusterSimilarities(const QRVDMatrix<double> &similarities) {
-  if (!similarities.isSymmetric()) return qrvRefuse(2080, {getName()});
+  if (!similarities.isSymmetric()) return qrvRefuse(msg::similaritiesNotSymmetric, {getName()});
   const long rows = similarities.getNbRows(), clusters = std::ssize(ivForVisualization);
-  if (rows < clusters) return qrvRefuse(2081, {rows, getName(), clusters});
+  if (rows < clusters) return qrvRefuse(msg::tooFewSimilarities, {rows, getName(), clusters});
   ivClusterSimilarities = similarities;
   return 0;
 }

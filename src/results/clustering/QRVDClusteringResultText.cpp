@@ -20,6 +20,7 @@
 #include "QRVDMessages.h"
 #include "QRVDTextStream.h"
 #include "QRVMatrix.h"
+#include "QRVMessages.h"
 
 std::istream &operator>>(std::istream &in, QRV_WeightingType &type) {
   int number = 0;
@@ -124,7 +125,7 @@ short QRVDClusteringResult::saveResultsV6(std::ostream &stream) const {
 
 short QRVDClusteringResult::save() const {
   // A document has no place for samples, and the file may hold their only copy.
-  if (hasEmbeddedData()) return qrvRefuse(2023, {getResultFile()});
+  if (hasEmbeddedData()) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   return replaceResultFile([this](std::ostream &text) {
     QRVUXMLostream out(text);
     return saveResults(out);

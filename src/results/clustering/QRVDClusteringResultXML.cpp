@@ -13,6 +13,7 @@
 #include "QRVDClusteringXML.h"
 #include "QRVDMatrixXML.h"
 #include "QRVDResultFile.h"
+#include "QRVMessages.h"
 
 // ---- Writing the model ------------------------------------------------------------------------------------
 
@@ -86,7 +87,9 @@ short QRVDClusteringResult::loadResults(const QRVDOMDocument &document) {
 
 short QRVDClusteringResult::readModelAttributes(const QRVDOMDocument &document, const DOM_Element &model) {
   if (!model) return XWrongType(QRV_ERROR, model, "ClusteringModel");
-  const auto refuseAttribute = [](const char *name) { return qrvRefuse(2531, {name, "ClusteringModel"}); };
+  const auto refuseAttribute = [](const char *name) {
+    return qrvRefuse(msg::attributeMissing, {name, "ClusteringModel"});
+  };
   const QRVString modelClass = getAttributeText(model, u"modelClass", document);
   if (modelClass == cvQRVDemographic.modelClass)
     setResultType(QRV_DEMOGRAPHIC_CLUSTERING);
@@ -102,7 +105,7 @@ short QRVDClusteringResult::readModelAttributes(const QRVDOMDocument &document, 
     QRVString function;
     if (document.getAttributeValue(model, "functionName", function) < 0)
       return refuseAttribute("functionName");
-    if (function != "clustering") return qrvRefuse(2537, {function, "functionName"});
+    if (function != "clustering") return qrvRefuse(msg::valueMissing, {function, "functionName"});
   }
   qrvReadReal(document, model, "x-quality", ivScore);
   return 0;
@@ -141,7 +144,7 @@ short QRVDClusteringResult::readClusterSimilarities(const QRVDOMDocument &docume
     if (!cells) continue;
     const auto matrix = qrvReadSimilaritiesXML(document, cells, std::ssize(ivForVisualization));
     if (!matrix || matrix->getNbRows() > std::ssize(ivPartitions) + mostEmptyClusters)
-      return qrvRefuse(2537, {nullptr, "Matrix"});
+      return qrvRefuse(msg::valueMissing, {nullptr, "Matrix"});
     return setClusterSimilarities(*matrix);
   }
   return 0;

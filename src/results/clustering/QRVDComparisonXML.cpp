@@ -10,6 +10,7 @@
 
 #include "QRVDClusteringXML.h"
 #include "QRVDMatrixXML.h"
+#include "QRVMessages.h"
 
 // ---- ComparisonMeasure ------------------------------------------------------------------------------------
 
@@ -29,7 +30,7 @@ short QRVDClusteringResult::readComparisonMeasure(const QRVDOMDocument &document
   if (!element) return XWrongType(QRV_ERROR, element, "ComparisonMeasure");
   QRVString comparison;
   if (document.getAttributeValue(element, "kind", comparison) < 0)
-    return qrvRefuse(2531, {"kind", "ComparisonMeasure"});
+    return qrvRefuse(msg::attributeMissing, {"kind", "ComparisonMeasure"});
   document.getAttributeValue(element, "compareFunction", ivDefaultCompareFunction);
   DOM_Element child;
   if (document.getFirstElementChildWithoutName(element, "Extension", child) < 0)
@@ -39,8 +40,9 @@ short QRVDClusteringResult::readComparisonMeasure(const QRVDOMDocument &document
   const QRVString measure = document.DOMStringToQRVString(child.getNodeName());
   short rc = 0;
   if (kind && comparison != kind->comparison)
-    rc = qrvWarn(2505, {comparison, kind->modelClass, kind->comparison});
-  if (kind && measure != kind->measure) rc = qrvWarn(2506, {measure, kind->measure});
+    rc = qrvWarn(msg::comparisonKindDoesNotSuit, {comparison, kind->modelClass, kind->comparison});
+  if (kind && measure != kind->measure)
+    rc = qrvWarn(msg::comparisonMeasureDoesNotSuit, {measure, kind->measure});
   return rc;
 }
 
@@ -72,7 +74,8 @@ std::optional<double> readSetting(const QRVDOMDocument &document, const DOM_Elem
 void checkCompareFunction(const QRVString &function, const QRVField &field, const QRVDClusteringKind &kind) {
   const char *expected = field.isNumeric() ? kind.forNumbers : kind.forTexts;
   const bool isAsWritten = &kind == &cvQRVNeural && function == kind.forNumbers;  // for texts, too
-  if (function != expected && !isAsWritten) qrvWarn(2507, {function, field.getName(), expected});
+  if (function != expected && !isAsWritten)
+    qrvWarn(msg::compareFunctionDoesNotSuit, {function, field.getName(), expected});
 }
 
 // Nothing after a warning.
@@ -87,7 +90,7 @@ std::optional<QRVDSymmMatrix<double>> readValueSimilarities(const QRVDOMDocument
   }
   auto matrix = qrvReadSimilaritiesXML(document, cells, field.getNbValues());
   if (matrix && matrix->getNbRows() == field.getNbValues()) return matrix;
-  qrvWarn(2543, {field.getName()});
+  qrvWarn(msg::similarityMatrixNotReadable, {field.getName()});
   return {};
 }
 
@@ -125,12 +128,12 @@ short QRVDClusteringResult::readClusteringFields(const QRVDOMDocument &document,
   for (size_t i = 0; i < elements.size(); ++i) {
     QRVString name;
     if (document.getAttributeValue(elements[i], "field", name) < 0)
-      return qrvRefuse(2531, {"field", "ClusteringField", i});
+      return qrvRefuse(msg::attributeMissing, {"field", "ClusteringField", i});
     if (const QRVField *field = findFieldByName(name)) {
       readClusteringField(document, elements[i], *field);
       ++described;
     } else {
-      qrvRefuse(2534, {name});  // whether the model can do without shows below
+      qrvRefuse(msg::noFieldInModel, {name});  // whether the model can do without shows below
     }
   }
   const long active = std::ranges::count_if(getFields(), qrvIsActive, &QRVDUsedField<QRVField>::usage);

@@ -19,6 +19,7 @@
 #include "QRVDResult.h"
 #include "QRVDStatisticsXML.h"
 #include "QRVDTaxonomyPath.h"
+#include "QRVMessages.h"
 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
@@ -115,9 +116,6 @@ short QRVDResult::writeDataDictionary(QRVUXMLostream &out, bool withValues) cons
 
 namespace {
 
-constexpr int32_t messageNoValues = 2532, messageIntervalsIgnored = 2533, messageValueWithoutText = 2537,
-                  messageTaxonomyIgnored = 2549, messageOrdinal = 2701;
-
 // Values are read alike as numbers and as texts.
 void setValueRange(QRVField &field, const std::vector<double> &values) {
   static_cast<QRVNumericField &>(field).setValueRange(values);
@@ -145,7 +143,7 @@ std::vector<Value> valuesOfStatistics(const QRVDOMDocument &document, const QRVF
   const DOM_NodeList arrays = getFirstElementChildNamed(u"DiscrStats", *own).getElementsByTagName(u"Array");
   const auto values = qrvReadArray<Value>(document, arrays.size() == 2 ? arrays[0] : DOM_Element());
   if (values && !values->empty()) return *values;
-  qrvWarn(messageNoValues, {field.getName()});
+  qrvWarn(msg::noValidValues, {field.getName()});
   return {};
 }
 
@@ -159,7 +157,7 @@ short searchValues(const QRVDOMDocument &document, const DOM_NodeList &excluded,
     if (readValue(document, element, value)) std::erase(others, value);
   }
   setValueRange(field, others.empty() ? values : others);
-  return others.empty() ? qrvWarn(messageNoValues, {field.getName()}) : 0;
+  return others.empty() ? qrvWarn(msg::noValidValues, {field.getName()}) : 0;
 }
 
 template <class Value>
@@ -170,7 +168,7 @@ short readValues(const QRVDOMDocument &document, const DOM_NodeList &elements, Q
   bool listsAny = false;
   for (const DOM_Element &element : elements) {
     if (!element.getAttributeNode(u"value")) {
-      qrvWarn(messageValueWithoutText, {nullptr, field.getName()});
+      qrvWarn(msg::valueMissing, {nullptr, field.getName()});
       continue;
     }
     const std::u16string_view property = element.getAttribute(u"property");
@@ -214,7 +212,7 @@ void readIntervals(const QRVDOMDocument &document, const DOM_Element &element, b
     document.getAttributeValue(intervals[0], "rightMargin", right);
     setCycle(field, left, right);
   } else if (!intervals.empty()) {
-    qrvWarn(messageIntervalsIgnored, {field.getName()});
+    qrvWarn(msg::intervalsIgnored, {field.getName()});
   }
 }
 
@@ -235,23 +233,23 @@ std::set<QRVString> discreteFieldsWithoutValues(const QRVDOMDocument &document,
 // The field that a DataField element describes, with its values and its cycle; null after an error.
 std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DOM_Element &element,
                                         const std::set<QRVString> &withoutValues) {
-  const auto refuse = [](int32_t message, const QRVInserts &inserts) {
+  const auto refuse = [](msg::Number message, const QRVInserts &inserts) {
     qrvRefuse(message, inserts);
     return nullptr;
   };
-  constexpr int32_t messageNoName = 2170, messageNoType = 2310, messageUnknownType = 2508;
   QRVString name, displayName, optype, taxonomy;
   long isCyclic = 0, isNumeric = 0;
-  if (document.getAttributeValue(element, "name", name) < 0) return refuse(messageNoName, {});
-  if (document.getAttributeValue(element, "optype", optype) < 0) return refuse(messageNoType, {name});
+  if (document.getAttributeValue(element, "name", name) < 0) return refuse(msg::fieldNameMissing, {});
+  if (document.getAttributeValue(element, "optype", optype) < 0)
+    return refuse(msg::dataFieldWithoutOptype, {name});
   document.getAttributeValue(element, "displayName", displayName);
   document.getAttributeValue(element, "isCyclic", isCyclic);
   document.getAttributeValue(element, "x-isNumeric", isNumeric);
   document.getAttributeValue(element, "taxonomy", taxonomy);
-  if (!taxonomy.isEmpty()) qrvWarn(messageTaxonomyIgnored, {name, taxonomy});
-  if (optype == "ordinal") qrvWarn(messageOrdinal, {name});
+  if (!taxonomy.isEmpty()) qrvWarn(msg::taxonomyIgnored, {name, taxonomy});
+  if (optype == "ordinal") qrvWarn(msg::ordinalFieldIsCategorical, {name});
   const bool isCategorical = optype == "categorical" || optype == "ordinal";
-  if (!isCategorical && optype != "continuous") return refuse(messageUnknownType, {optype});
+  if (!isCategorical && optype != "continuous") return refuse(msg::unknownOptype, {optype});
 
   const DOM_NodeList values = element.getElementsByTagName(u"Value");
   std::unique_ptr<QRVField> field;
@@ -296,11 +294,11 @@ short QRVDResult::readDataDictionary(const QRVDOMDocument &document, const DOM_E
   for (const DOM_Element &element : dictionary.getElementsByTagName(u"DataField")) {
     std::unique_ptr<QRVField> field = readDataField(document, element, withoutValues);
     if (!field) return QRV_ERROR;
-    if (!names.insert(field->getName()).second) return qrvRefuse(2216, {field->getName()});
+    if (!names.insert(field->getName()).second) return qrvRefuse(msg::fieldGivenTwice, {field->getName()});
     addOwnedField(std::move(field));
   }
   DOM_Element transformations;
   document.getNextElementSiblingWithName(dictionary, "TransformationDictionary", transformations);
   if (transformations.getElementsByTagName(u"DerivedField").empty()) return 0;
-  return qrvRefuse(2550);
+  return qrvRefuse(msg::derivedFieldsNotSupported);
 }

@@ -3,9 +3,11 @@
 #include <cmath>
 #include <ostream>
 
+#include "QRVMessages.h"
+
 short XWrongType(short severity, const DOM_Element &found, const char *expected) {
   const QRVString name = found ? QRVString(QRVUTF16ptr{found.getNodeName()}) : "NULL";
-  return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2530, {expected, name});
+  return QRVMsg::exception(severity, QRV_DATA_ACCESS, msg::elementMissing, {expected, name});
 }
 
 std::ostream &operator<<(std::ostream &out, const DOMString &text) {
@@ -29,7 +31,7 @@ DOM_Element qrvFindSection(const QRVDOMDocument &document, const QRVString &name
     if (element.getNodeName() == u"Extension") continue;
     if (element.getNodeName() == wanted) {
       if (section) {
-        qrvRefuse(2498, {name});
+        qrvRefuse(msg::elementRepeated, {name});
         break;
       }
       section = element;

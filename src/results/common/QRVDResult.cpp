@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -18,16 +19,17 @@ bool hasCompleteHistogram(const QRVNumericField &field) {
 
 // Both raise what a field lacks to be a field of a result.
 short checkDiscrete(const QRVField &field, const QRVString &resultName) {
-  if (!field.getDiscrStatistics()) return qrvRefuse(2111, {resultName, field.getName()});
+  if (!field.getDiscrStatistics())
+    return qrvRefuse(msg::discreteStatisticsMissing, {resultName, field.getName()});
   const bool kindIsOpen = field.getFieldType() == QRV_NUMERIC && !hasCompleteFrequencies(field);
-  return kindIsOpen ? qrvRefuse(2114, {resultName, field.getName()}) : 0;
+  return kindIsOpen ? qrvRefuse(msg::numericStatisticsIncomplete, {resultName, field.getName()}) : 0;
 }
 
 short checkContinuous(const QRVNumericField &field, const QRVString &resultName) {
   const QRVContinuousStatistics *statistics = field.getContStatistics();
-  if (!statistics) return qrvRefuse(2112, {resultName, field.getName()});
+  if (!statistics) return qrvRefuse(msg::continuousStatisticsMissing, {resultName, field.getName()});
   const bool hasBuckets = statistics->isComplete() || statistics->freqInFirstPass();
-  return hasBuckets ? 0 : qrvRefuse(2113, {resultName, field.getName()});
+  return hasBuckets ? 0 : qrvRefuse(msg::continuousStatisticsIncomplete, {resultName, field.getName()});
 }
 
 }  // namespace
@@ -35,7 +37,7 @@ short checkContinuous(const QRVNumericField &field, const QRVString &resultName)
 QRVDResult::~QRVDResult() = default;
 
 short QRVDResult::updateResultFile(const QRVString &fileName) {
-  if (fileName.isEmpty()) return qrvRefuse(2024);
+  if (fileName.isEmpty()) return qrvRefuse(msg::noResultFileName);
   ivResultFile = fileName;
   return 0;
 }
@@ -45,14 +47,15 @@ short QRVDResult::loadResults(const QRVDMemData &, const QRVLangContext *) {
 }
 
 short QRVDResult::exceptionMessageNL(const QRVString &text) {
-  return qrvRefuse(2213, {text});
+  return qrvRefuse(msg::textWithControlCharacter, {text});
 }
 
 // ---- Fields -----------------------------------------------------------------------------------------------
 
 short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields) {
-  if (ivInitialized) return qrvRefuse(2115, {ivName});
-  if (discreteFields.empty() && continuousFields.empty()) return qrvRefuse(2068, {ivName});
+  if (ivInitialized) return qrvRefuse(msg::resultHasFieldsAlready, {ivName});
+  if (discreteFields.empty() && continuousFields.empty())
+    return qrvRefuse(msg::resultWithoutFields, {ivName});
 
   short rc = 0;
   for (const auto &[field, usage] : discreteFields) rc = std::min(rc, checkDiscrete(*field, ivName));
@@ -74,7 +77,7 @@ std::vector<QRVDUsedField<QRVField>> QRVDResult::getFields() const {
 
 bool QRVDResult::basicStatsComplete(bool report) const {
   const auto lacking = [&](const QRVField &field) {
-    if (report) qrvRefuse(2025, {ivName, field.getName()});
+    if (report) qrvRefuse(msg::fieldStatisticsIncomplete, {ivName, field.getName()});
     return false;
   };
   for (const auto &[field, usage] : ivDiscreteFields)
@@ -104,7 +107,7 @@ short QRVDResult::setFieldIndicator(const QRVString &name, QRV_FieldUsage usage)
   else if (const long discrete = findIndexOfField(ivDiscreteFields, name); discrete >= 0)
     ivDiscreteFields[discrete].usage = usage;
   else
-    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2118, {name, ivName});
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNotUsedByResult, {name, ivName});
   return 0;
 }
 

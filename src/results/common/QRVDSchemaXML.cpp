@@ -7,6 +7,7 @@
 
 #include "QRVDReadXML.h"
 #include "QRVDResult.h"
+#include "QRVMessages.h"
 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
@@ -33,7 +34,8 @@ const char *usageType(QRV_FieldUsage usage, QRV_ResultType type) {
 void writeOutlierTreatment(QRVUXMLostream &out, QRV_OutlierTreatment treatment, bool isFirstField) {
   if (treatment == QRV_AS_MISSING) out.writeAttr("outliers", "asMissingValues");
   if (treatment == QRV_AS_EXTREME) out.writeAttr("outliers", "asExtremeValues");
-  if (treatment == QRV_INCREASING_BUCKET && isFirstField) qrvWarn(2536, {"increasingBucket"});
+  if (treatment == QRV_INCREASING_BUCKET && isFirstField)
+    qrvWarn(msg::treatmentNotWrittenAsPmml, {"increasingBucket"});
 }
 
 // The range beyond which values are outliers: for continuous values that of the histogram, but a neural net
@@ -108,12 +110,12 @@ short QRVDResult::readMiningSchema(const QRVDOMDocument &document, const DOM_Ele
       continue;
     }
     QRVString name;
-    if (document.getAttributeValue(element, "name", name) < 0) return qrvRefuse(2170);
+    if (document.getAttributeValue(element, "name", name) < 0) return qrvRefuse(msg::fieldNameMissing);
     const auto owned =
         std::ranges::find(ivOwnedFields, findFieldByName(name), &std::unique_ptr<QRVField>::get);
-    if (owned == ivOwnedFields.end()) return qrvRefuse(2534, {name});
+    if (owned == ivOwnedFields.end()) return qrvRefuse(msg::noFieldInModel, {name});
     const size_t place = owned - ivOwnedFields.begin();
-    if (isNamed[place]) return qrvRefuse(2216, {name});
+    if (isNamed[place]) return qrvRefuse(msg::fieldGivenTwice, {name});
     isNamed[place] = true;
     entries.emplace_back(element, place);
   }

@@ -24,6 +24,7 @@
 #include "QRVArrayXML.h"
 #include "QRVDReadXML.h"
 #include "QRVDResult.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 
 // ---- Writing ----------------------------------------------------------------------------------------------
@@ -125,10 +126,6 @@ short QRVDResult::writeModelStats(QRVUXMLostream &out) const {
 
 namespace {
 
-constexpr int32_t messageNoHistogram = 2109, messageNoFrequencies = 2110, messageAttributeMissing = 2531,
-                  messageUnknownValue = 2537, messageArraysDiffer = 2538, messageMarginsReversed = 2539,
-                  messageIntervalsApart = 2540;
-
 template <class T>
 using Items = std::optional<std::vector<T>>;  // nothing: there is no such array, or it cannot be read
 
@@ -154,7 +151,7 @@ Counts readCounts(const QRVDOMDocument &document, const DOM_Element &statistics,
   if (!element) return {};
   long total = 0, invalid = 0, missing = 0;
   if (document.getAttributeValue(element, "totalFreq", total) < 0)
-    qrvWarn(messageAttributeMissing, {"totalFreq", "Counts", field.getName()});
+    qrvWarn(msg::attributeMissing, {"totalFreq", "Counts", field.getName()});
   document.getAttributeValue(element, "invalidFreq", invalid);
   document.getAttributeValue(element, "missingFreq", missing);
   return {true, total, invalid + missing, missing};
@@ -167,7 +164,7 @@ std::vector<long> byValueIndex(const std::vector<QRVString> &values, const std::
   for (size_t i = 0; i < values.size(); ++i) {
     const long index = field.lookupValue(values[i]);
     if (index < 0) {
-      qrvWarn(messageUnknownValue, {values[i], field.getName()});
+      qrvWarn(msg::valueMissing, {values[i], field.getName()});
       continue;
     }
     if (index >= std::ssize(frequencies)) frequencies.resize(index + 1);
@@ -184,13 +181,13 @@ Items<long> readFrequencies(const QRVDOMDocument &document, const DOM_Element &d
   const Items<QRVString> values = readArray<QRVString>(document, arrays, 0);
   const Items<long> counts = readArray<long>(document, arrays, 1);
   if (values && counts && values->size() == counts->size()) return byValueIndex(*values, *counts, field);
-  qrvWarn(messageArraysDiffer, {field.getName()});
+  qrvWarn(msg::valuesAndCountsDoNotMatch, {field.getName()});
   return counts;
 }
 
 QRVDiscreteStatistics discreteStatistics(const Counts &counts, const Items<long> &items,
                                          const QRVField &field, const QRVString &nameInErrors) {
-  if (!items) qrvWarn(messageNoFrequencies, {field.getName()});
+  if (!items) qrvWarn(msg::discreteStatisticsNotUsable, {field.getName()});
   const std::vector<long> frequencies = items.value_or(std::vector<long>());
   QRVDiscreteStatistics statistics;
   if (statistics.set(frequencies, counts.notValid, counts.totalWith(frequencies), nameInErrors) == 0)
@@ -208,7 +205,7 @@ Histogram readHistogram(const QRVDOMDocument &document, const DOM_Element &eleme
   Histogram histogram = {readArray<long>(document, arrays, 0),
                          readArray<double>(document, arrays, 1).value_or(std::vector<double>()),
                          readArray<double>(document, arrays, 2).value_or(std::vector<double>())};
-  if (!histogram.frequencies) qrvWarn(messageNoHistogram, {field.getName()});
+  if (!histogram.frequencies) qrvWarn(msg::continuousStatisticsNotUsable, {field.getName()});
   return histogram;
 }
 
@@ -240,7 +237,7 @@ void readLostDigits(const QRVDOMDocument &document, const DOM_Element &info,
 std::vector<double> readLimits(const QRVDOMDocument &document, const DOM_Element &contStats, double minimum,
                                const QRVField &field) {
   constexpr double tolerance = 1e-6;
-  const auto refuse = [&](int32_t message, const std::string &first, const std::string &second) {
+  const auto refuse = [&](msg::Number message, const std::string &first, const std::string &second) {
     qrvRefuse(message, {first, second, field.getName()});
     return std::vector<double>();
   };
@@ -258,7 +255,7 @@ std::vector<double> readLimits(const QRVDOMDocument &document, const DOM_Element
     const bool isReversed = hasLeft && hasRight && left > right;
     const bool beginsWithoutMargins = i == 0 && !hasLeft && !hasRight;
     if (isReversed || beginsWithoutMargins)
-      return refuse(messageMarginsReversed, text(left, "-Inf"), text(right));
+      return refuse(msg::intervalNotValid, text(left, "-Inf"), text(right));
 
     if (i == 0) {  // it is the open bucket at the low end, unless there may be values below it
       if (hasLeft && (!hasRight || (right > minimum && left != minimum))) limits.push_back(left);
@@ -266,7 +263,7 @@ std::vector<double> readLimits(const QRVDOMDocument &document, const DOM_Element
       const double width = hasRight ? right - left : std::abs(previous);
       const bool isLast = i + 1 == intervals.size();
       if (!hasLeft || (!hasRight && !isLast) || left - previous > tolerance * width)
-        return refuse(messageIntervalsApart, text(previous), text(left, "-Inf"));
+        return refuse(msg::gapBetweenIntervals, text(previous), text(left, "-Inf"));
     }
     if (hasRight) limits.push_back(right);
     previous = right;
@@ -281,7 +278,7 @@ short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, 
   qrvReadReal(document, interval, "leftMargin", left);
   qrvReadReal(document, interval, "rightMargin", right);
   if (interval.getAttributeNode(u"closure")) return 0;
-  qrvWarn(messageAttributeMissing, {"closure", "Interval"});
+  qrvWarn(msg::attributeMissing, {"closure", "Interval"});
   return -2;
 }
 
@@ -362,9 +359,9 @@ short QRVDResult::readModelStats(const QRVDOMDocument &document, const DOM_Eleme
     QRVField *field = position < ivOwnedFields.size() ? ivOwnedFields[position].get() : nullptr;
     if (QRVString name; document.getAttributeValue(element, "field", name) == 0) {
       field = findOwnedField(name);
-      if (!field) return qrvRefuse(2534, {name});
+      if (!field) return qrvRefuse(msg::noFieldInModel, {name});
     }
-    if (!field) return qrvRefuse(2541, {position});
+    if (!field) return qrvRefuse(msg::noModelFieldAtPosition, {position});
     ++position;
 
     if (field->getFieldType() == QRV_CONTINUOUS)

@@ -19,6 +19,7 @@
 #include "QRVDPredictionResult.h"
 #include "QRVDReadXML.h"
 #include "QRVDResultFile.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ int positionOf(const QRVString &name) {
 }
 
 short refuseAttribute(const QRVDOMDocument &document, const DOM_Element &element, const char *name) {
-  return qrvRefuse(2531, {name, document.DOMStringToQRVString(element.getNodeName())});
+  return qrvRefuse(msg::attributeMissing, {name, document.DOMStringToQRVString(element.getNodeName())});
 }
 
 template <class T>
@@ -72,7 +73,7 @@ std::optional<std::vector<T>> requireArray(const QRVDOMDocument &document, const
   if (!array)
     XWrongType(QRV_ERROR, array, element ? "Array" : name);
   else if (!items)
-    qrvRefuse(2537, {nullptr, name});
+    qrvRefuse(msg::valueMissing, {nullptr, name});
   return items;
 }
 

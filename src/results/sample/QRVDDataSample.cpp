@@ -21,6 +21,7 @@
 #include "QRVDTextStream.h"
 #include "QRVFlatFileDataCursor.h"
 #include "QRVFlatFileOutputCursor.h"
+#include "QRVMessages.h"
 
 namespace {
 
@@ -101,10 +102,10 @@ QRVString QRVDDataSample::getTitle() const {
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short QRVDDataSample::initialize(const std::vector<QRVField *> &fields) {
-  if (getResultFile().isEmpty()) return qrvRefuse(2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(msg::noResultFileName);
   ivOutputCursor.reset();
   ivRecords = QRVUTempFile("", "");
-  if (!ivRecords || !ivRecords.close()) return qrvRefuse(2000, {ivRecords.path()});
+  if (!ivRecords || !ivRecords.close()) return qrvRefuse(msg::dataFileNotOpened, {ivRecords.path()});
 
   auto cursor = std::make_unique<QRVFlatFileOutputCursor>(getName(), ivRecords.path());
   cursor->setNUMERIC_C();
@@ -140,7 +141,7 @@ void QRVDDataSample::writeDescription(QRVDTextWriter &out) const {
 
 // The header learns of the sample last: one that could not be written wholly is never found.
 short QRVDDataSample::close() {
-  if (!ivOutputCursor) return qrvRefuse(2180, {getName()});
+  if (!ivOutputCursor) return qrvRefuse(msg::sampleNotInitialized, {getName()});
   std::ostringstream description;
   QRVDTextWriter out(description);
   writeDescription(out);
@@ -149,21 +150,21 @@ short QRVDDataSample::close() {
   std::fstream file;
   qrvOpenResultFile(file, getResultFile(), QRVDOldContent::KEEP);
   if (file.seekp(0, std::ios::end).tellp() == 0) writeCommonHeader(file);
-  if (!file.seekg(0)) return qrvRefuse(2023, {getResultFile()});
+  if (!file.seekg(0)) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   QRVDTextReader in(file);
   QRVDTextHeader header;
   if (const short rc = readCommonHeader(in, header, getResultFile()); rc < 0) return rc;
 
   const long offset = startLineAtEnd(file) - header.offsetBase;
-  if (offset <= 0) return qrvRefuse(2038, {getResultFile()});
+  if (offset <= 0) return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
   const std::string entry = std::to_string(offset) + " ";
   const std::optional<std::streamoff> place = findEndOfOffsets(file, header, entry.size());
-  if (!place) return qrvRefuse(2181, {getName(), getResultFile()});
+  if (!place) return qrvRefuse(msg::noRoomForSample, {getName(), getResultFile()});
 
   if (const short rc = append(file, description.str(), header.offsetBase); rc < 0) return rc;
   file.seekp(*place) << entry << '0';
   file.close();
-  return file ? 0 : qrvRefuse(2023, {getResultFile()});
+  return file ? 0 : qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
 }
 
 short QRVDDataSample::append(std::fstream &file, const std::string &description, long offsetBase) {
@@ -173,23 +174,23 @@ short QRVDDataSample::append(std::fstream &file, const std::string &description,
 
   if (const short rc = cursor->close(); rc < 0) return rc;
   std::ifstream records(recordsFile.path(), std::ios::binary);
-  if (!records) return qrvRefuse(2000, {recordsFile.path()});
+  if (!records) return qrvRefuse(msg::dataFileNotOpened, {recordsFile.path()});
 
   file.seekp(0, std::ios::end) << description;
   const short rc = cursor->writeOutParFile2(file, true, cursor->getNbOfRecordsWritten(), offsetBase, true);
   if (rc < 0) return rc;
   if (cursor->getNbOfRecordsWritten() > 0) file << records.rdbuf();
   const bool isCopied = records.peek() == std::istream::traits_type::eof() && file.flush();
-  return isCopied ? 0 : qrvRefuse(2023, {getResultFile()});
+  return isCopied ? 0 : qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
 short QRVDDataSample::loadDataSamples(const QRVString &resultFile,
                                       std::vector<std::unique_ptr<QRVDDataSample>> &samples) {
-  if (resultFile.isEmpty()) return qrvRefuse(2024);
+  if (resultFile.isEmpty()) return qrvRefuse(msg::noResultFileName);
   std::ifstream file(resultFile.c_str());
-  if (!file) return qrvRefuse(2038, {resultFile});
+  if (!file) return qrvRefuse(msg::statisticsTextNotReadable, {resultFile});
   QRVDTextReader in(file);
   QRVDTextHeader header;
   if (const short rc = readCommonHeader(in, header, resultFile); rc < 0) return rc;
@@ -211,7 +212,8 @@ QRVDDataSample::QRVDDataSample(short &rc, std::istream &in, long offset, long of
 }
 
 short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
-  if (QRVUFile::seekgLine(stream, offsetBase + offset) != 0) return qrvRefuse(2038, {getResultFile()});
+  if (QRVUFile::seekgLine(stream, offsetBase + offset) != 0)
+    return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
   QRVDTextReader in(stream);
   if (!in.words().checkToken(cvKeyword) || !in.words().checkToken("2.0")) return QRV_ERROR;
   in.endLine();
@@ -226,7 +228,8 @@ short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
   auto cursor = std::make_unique<QRVFlatFileDataCursor>(rc, in.words(), getName(), QRV_CURSOR_C_LOCALE,
                                                         getResultFile().c_str(), offsetBase);
   if (rc < 0)
-    return stream.eof() ? qrvRefuse(2038, {getResultFile()}) : rc;  // to the cursor that is a warning
+    return stream.eof() ? qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()})
+                        : rc;  // to the cursor that is a warning
   ivDataCursor = std::move(cursor);
   return rc;
 }
@@ -242,7 +245,7 @@ std::vector<QRVNumericField *> QRVDDataSample::getNumericFields() const {
 short QRVDDataSample::getTableAsMatrix(QRVMatrix0<QRVString> &texts, QRVMatrix0<double> &numbers) {
   texts = {};
   numbers = {};
-  if (!ivDataCursor) return qrvRefuse(2123, {getName()});
+  if (!ivDataCursor) return qrvRefuse(msg::sampleWithoutSource, {getName()});
   const std::vector<QRVCategoricalField *> categoricalFields = getCategoricalFields();
   const std::vector<QRVNumericField *> numericFields = getNumericFields();
   std::vector<QRVString> textCells;
@@ -257,8 +260,8 @@ short QRVDDataSample::getTableAsMatrix(QRVMatrix0<QRVString> &texts, QRVMatrix0<
   });
   if (pass == QRVDataInput::Pass::NOT_OPENED) return QRV_ERROR;
   if (pass == QRVDataInput::Pass::BROKEN_OFF || rows < ivDataCursor->getMaxNbRecords())
-    return qrvRefuse(2038, {getResultFile()});
-  if (rows == 0) return qrvRefuse(2124, {getName()});
+    return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
+  if (rows == 0) return qrvRefuse(msg::sampleWithoutRecords, {getName()});
   texts = matrixOf(textCells, rows);
   numbers = matrixOf(numberCells, rows);
   return 0;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 QRVDBasicDescrStatsResult::QRVDBasicDescrStatsResult(short &rc, const QRVString &name,
                                                      const QRVString &resultFile) {
@@ -54,28 +55,30 @@ long QRVDBasicDescrStatsResult::getResultSize() const {
 
 short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partition) const {
   const auto &[name, discrete, continuous] = partition;
-  if (!basicStatsComplete()) return qrvRefuse(2026, {getName()});
+  if (!basicStatsComplete()) return qrvRefuse(msg::statisticsIncomplete, {getName()});
 
   const size_t nbDiscrete = getDiscreteFields().size(), nbContinuous = getContinuousFields().size();
-  if (discrete.size() != nbDiscrete) return qrvRefuse(2070, {name, discrete.size(), getName(), nbDiscrete});
+  if (discrete.size() != nbDiscrete)
+    return qrvRefuse(msg::discreteStatisticsCountWrong, {name, discrete.size(), getName(), nbDiscrete});
   for (size_t i = 0; i < nbDiscrete; ++i) {
     const QRVField &field = *getDiscreteFields()[i].field;
     const size_t given = discrete[i].frequencies.size(), own = field.getDiscrStatistics()->frequencies.size();
-    if (given > own) return qrvRefuse(2071, {field.getName(), name, given, getName(), own});
+    if (given > own)
+      return qrvRefuse(msg::partitionHasTooManyValues, {field.getName(), name, given, getName(), own});
   }
 
   if (continuous.size() != nbContinuous)
-    return qrvRefuse(2072, {name, continuous.size(), getName(), nbContinuous});
+    return qrvRefuse(msg::continuousStatisticsCountWrong, {name, continuous.size(), getName(), nbContinuous});
   for (size_t i = 0; i < nbContinuous; ++i) {
     const QRVNumericField &field = *getContinuousFields()[i].field;
     const QRVContinuousStatistics &given = continuous[i], &own = *field.getContStatistics();
     const struct {
-      int32_t number;
+      msg::Number number;
       double given, own;
     } messages[] = {
-        {2073, double(given.getNbBuckets()), double(own.getNbBuckets())},
-        {2074, given.getLowestLimit(), own.getLowestLimit()},
-        {2075, given.getHighestLimit(), own.getHighestLimit()},
+        {msg::bucketCountsDiffer, double(given.getNbBuckets()), double(own.getNbBuckets())},
+        {msg::lowestLimitsDiffer, given.getLowestLimit(), own.getLowestLimit()},
+        {msg::highestLimitsDiffer, given.getHighestLimit(), own.getHighestLimit()},
     };
     for (const auto &message : messages) {
       if (std::abs(message.given - message.own) <= 1e-6) continue;
@@ -98,14 +101,14 @@ short QRVDBasicDescrStatsResult::addPartition(QRVDBasicPartition partition) {
 }
 
 short QRVDBasicDescrStatsResult::addEmptyPartition(const QRVString &name) {
-  if (!ivInitialized) return qrvRefuse(2116, {getName(), name});
+  if (!ivInitialized) return qrvRefuse(msg::resultHasNoFieldsYet, {getName(), name});
   adoptPartition({name, *this});
   return 0;
 }
 
 short QRVDBasicDescrStatsResult::updateStatistics(long partition) {
   if (partition < 0 || partition >= std::ssize(ivPartitions))
-    return qrvRefuse(2027, {partition, ivPartitions.size()});
+    return qrvRefuse(msg::noPartitionOfNumber, {partition, ivPartitions.size()});
   ivPartitions[partition]->updateStatistics(*this);
   return 0;
 }

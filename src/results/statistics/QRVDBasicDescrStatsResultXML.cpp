@@ -13,6 +13,7 @@
 #include "QRVDResultFile.h"
 #include "QRVDStatisticsText.h"
 #include "QRVDStatisticsXML.h"
+#include "QRVMessages.h"
 
 short QRVDBasicDescrStatsResult::saveModelXML(const QRVString &fileName) const {
   return qrvWriteXMLFile(fileName, cvQRVShortPrecision, [this](QRVUXMLostream &out) {
@@ -76,16 +77,16 @@ short QRVDBasicDescrStatsResult::readPartitionXML(const QRVDOMDocument &document
       continue;
     }
     QRVString name;
-    if (document.getAttributeValue(child, "field", name) < 0) return qrvRefuse(2170);
-    if (!names.insert(name).second) return qrvRefuse(2216, {name});
+    if (document.getAttributeValue(child, "field", name) < 0) return qrvRefuse(msg::fieldNameMissing);
+    if (!names.insert(name).second) return qrvRefuse(msg::fieldGivenTwice, {name});
     if (const long place = findIndexOfField(ivDiscreteFields, name); place >= 0) {
       discrete.emplace(place, readPartitionStatsDiscr(document, child, *ivDiscreteFields[place].field));
       continue;
     }
     const long place = findIndexOfField(ivContinuousFields, name);
-    if (place < 0) return qrvRefuse(2534, {name});
+    if (place < 0) return qrvRefuse(msg::noFieldInModel, {name});
     const QRVNumericField &field = *ivContinuousFields[place].field;
-    if (!field.getContStatistics()) return qrvRefuse(2109, {name});
+    if (!field.getContStatistics()) return qrvRefuse(msg::continuousStatisticsNotUsable, {name});
     continuous.emplace(place, readPartitionStatsCont(document, child, field, *field.getContStatistics()));
   }
 
@@ -128,7 +129,7 @@ short QRVDBasicDescrStatsResult::readNormalizedField(const QRVDOMDocument &docum
   document.getFirstElementChildWithoutName(derived, "Extension", norm);
   const QRVString name = getAttributeText(norm, u"field", document);
   field = {findFieldByName(name)};
-  if (!field.field) return qrvRefuse(2534, {name});
+  if (!field.field) return qrvRefuse(msg::noFieldInModel, {name});
   if (norm.getNodeName() == u"NormDiscrete") field.category = getAttributeText(norm, u"value", document);
   for (const DOM_Element &element : getElementChildrenNamed(u"LinearNorm", norm)) {
     double orig = 0, mapval = 0;

@@ -5,9 +5,10 @@
 #include <ostream>
 
 #include "QRVDiscreteStatistics.h"
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
-short qrvRefuseTest(int32_t message, const QRVInserts &inserts) {
+short qrvRefuseTest(msg::Number message, const QRVInserts &inserts) {
   const QRVTRCLVL level = QRVTrace::getInstance()->getTraceLevel();
   if (level == QRVTRC_NONE) return QRV_ERROR;
   return QRVMsg::exception(QRV_ERROR, QRV_RESULT, message, inserts);
@@ -75,9 +76,11 @@ short QRVDChiSquareResult::computeChiSquareTest(const QRVString &resultName) {
   ivChiSquare = ivProbability = 0;
   ivNbExpectedBelow1 = ivNbExpectedBelow5 = 0;
   dropEmptyRows();
-  if (getNbRows() < 2) return qrvRefuseTest(2174, {ivFieldName, resultName, getNbRows()});
+  if (getNbRows() < 2)
+    return qrvRefuseTest(msg::tooFewPartitionsToTest, {ivFieldName, resultName, getNbRows()});
   dropEmptyColumns();
-  if (getNbColumns() < 2) return qrvRefuseTest(2175, {ivFieldName, resultName, getNbColumns()});
+  if (getNbColumns() < 2)
+    return qrvRefuseTest(msg::tooFewDifferentValuesToTest, {ivFieldName, resultName, getNbColumns()});
 
   for (size_t row = 0; row < getNbRows(); ++row) {
     for (size_t column = 0; column < getNbColumns(); ++column) {
@@ -91,7 +94,8 @@ short QRVDChiSquareResult::computeChiSquareTest(const QRVString &resultName) {
   ivDegreesOfFreedom = (std::ssize(ivRows) - 1) * (std::ssize(ivColumnSums) - 1);
   long error = 0;
   ivProbability = 1 - chipcum(ivChiSquare, ivDegreesOfFreedom, error);
-  if (error != 0) return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2176, {ivFieldName, resultName});
+  if (error != 0)
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::chiSquareTestFailed, {ivFieldName, resultName});
   ivValid = true;
   return 0;
 }

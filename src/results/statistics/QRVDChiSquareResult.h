@@ -77,4 +77,4 @@ QRV_EXPORT std::ostream &operator<<(std::ostream &out, const QRVDChiSquareResult
 
 // Ends a test, of any kind, that the data is too poor for, with -2. That is common when all fields are tested
 // in turn, so the message is raised only while there is a trace.
-short qrvRefuseTest(int32_t message, const QRVInserts &inserts);
+short qrvRefuseTest(msg::Number message, const QRVInserts &inserts);

@@ -15,6 +15,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDTextStream.h"
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 
 namespace {
@@ -32,33 +33,35 @@ std::string shownLevel(double level) {
 }  // namespace
 
 short QRVDQuantileResult::checkParameters(const QRVDDescrStatsQuantResult *owner) const {
-  if (!owner) return qrvRefuse(2150, {fieldName});
-  if (!owner->basicStatsComplete()) return qrvRefuse(2026, {owner->getName()});
-  if (fieldName.isEmpty()) return qrvRefuse(2151);
+  if (!owner) return qrvRefuse(msg::quantilesWithoutResult, {fieldName});
+  if (!owner->basicStatsComplete()) return qrvRefuse(msg::statisticsIncomplete, {owner->getName()});
+  if (fieldName.isEmpty()) return qrvRefuse(msg::quantilesWithoutFieldName);
 
   for (size_t i = 0; i < levels.size(); ++i) {
-    if (levels[i] < 0) return qrvRefuse(2152, {fieldName, shownLevel(levels[i])});
+    if (levels[i] < 0) return qrvRefuse(msg::quantileLevelNegative, {fieldName, shownLevel(levels[i])});
     if (i > 0 && levels[i] <= levels[i - 1])
-      return qrvRefuse(2153, {fieldName, shownLevel(levels[i - 1]), shownLevel(levels[i])});
+      return qrvRefuse(msg::quantileLevelsNotIncreasing,
+                       {fieldName, shownLevel(levels[i - 1]), shownLevel(levels[i])});
   }
 
   const long place = QRVDResult::findIndexOfField(owner->getContinuousFields(), fieldName);
   const QRVContinuousStatistics *all =
       place < 0 ? nullptr : owner->getContinuousFields()[place].field->getContStatistics();
-  const auto checkRange = [&](double value, int32_t messageBelow, int32_t messageAbove) -> short {
+  const auto checkRange = [&](double value, msg::Number messageBelow, msg::Number messageAbove) -> short {
     if (all && value < all->getMinimum())
       return qrvRefuse(messageBelow, {fieldName, shown(value), shown(all->getMinimum())});
     if (all && value > all->getMaximum())
       return qrvRefuse(messageAbove, {fieldName, shown(value), shown(all->getMaximum())});
     return 0;
   };
-  constexpr int32_t valueMessages[] = {2156, 2157}, furtherMessages[] = {2158, 2159};
+  constexpr msg::Number valueMessages[] = {msg::quantileBelowMinimum, msg::quantileAboveMaximum},
+                        furtherMessages[] = {msg::valueBelowMinimum, msg::valueAboveMaximum};
 
   if (!values.empty() && values.size() != levels.size())
-    return qrvRefuse(2154, {fieldName, levels.size(), values.size()});
+    return qrvRefuse(msg::quantileCountsDiffer, {fieldName, levels.size(), values.size()});
   for (size_t i = 0; i < values.size(); ++i) {
     if (i > 0 && values[i] < values[i - 1])
-      return qrvRefuse(2155, {fieldName, shown(values[i - 1]), shown(values[i])});
+      return qrvRefuse(msg::quantileValuesDecrease, {fieldName, shown(values[i - 1]), shown(values[i])});
     if (const short rc = checkRange(values[i], valueMessages[0], valueMessages[1]); rc < 0) return rc;
   }
   for (const std::vector<double> *further : {&furtherValues1, &furtherValues2})
@@ -85,7 +88,8 @@ void QRVDDescrStatsQuantResult::resetMembers() {
 
 short QRVDDescrStatsQuantResult::updateStatsWithCreate(const QRVString &partitionName, long partition) {
   const long nbPartitions = std::ssize(ivPartitions);
-  if (partition > nbPartitions) return qrvRefuse(2162, {getName(), partitionName, nbPartitions, partition});
+  if (partition > nbPartitions)
+    return qrvRefuse(msg::partitionNumberLeavesGap, {getName(), partitionName, nbPartitions, partition});
   if (partition == nbPartitions) {
     if (const short rc = addEmptyPartition(partitionName); rc < 0) return rc;
   }
@@ -94,7 +98,8 @@ short QRVDDescrStatsQuantResult::updateStatsWithCreate(const QRVString &partitio
 
 short QRVDDescrStatsQuantResult::addQuantileResult(QRVDQuantileResult quantiles) {
   if (const short rc = quantiles.checkParameters(this); rc < 0) return rc;
-  if (getQuantileResult(quantiles.fieldName)) return qrvRefuse(2160, {getName(), quantiles.fieldName});
+  if (getQuantileResult(quantiles.fieldName))
+    return qrvRefuse(msg::quantilesExist, {getName(), quantiles.fieldName});
   ivQuantileResults.push_back(std::move(quantiles));
   return 0;
 }
@@ -110,7 +115,7 @@ const QRVDQuantileResult *QRVDDescrStatsQuantResult::getQuantileResult(const QRV
 }
 
 short QRVDDescrStatsQuantResult::setBivarStatsField(const QRVString &fieldName) {
-  if (!findFieldByName(fieldName)) return qrvRefuse(2161, {fieldName, getName()});
+  if (!findFieldByName(fieldName)) return qrvRefuse(msg::noFieldInResult, {fieldName, getName()});
   ivBivarStatsField = fieldName;
   return 0;
 }

@@ -4,6 +4,7 @@
 #include <ostream>
 
 #include "QRVDChiSquareResult.h"
+#include "QRVMessages.h"
 
 void QRVDFTestResult::setNumFieldName(long field, const QRVString &name) {
   if (Sample *sample = findSample(field)) sample->fieldName = name;
@@ -16,10 +17,10 @@ void QRVDFTestResult::setNumFieldStatistics(long field, long count, double varia
 short QRVDFTestResult::computeFTest() {
   ivValid = false;
   for (const Sample *sample : {&ivFirst, &ivSecond})
-    if (sample->count < 2) return qrvRefuseTest(2172, {sample->fieldName});
+    if (sample->count < 2) return qrvRefuseTest(msg::tooFewValuesToTest, {sample->fieldName});
   for (const Sample *sample : {&ivFirst, &ivSecond})
     if (sample->variance <= 0 || !std::isfinite(sample->variance))
-      return qrvRefuseTest(2173, {sample->fieldName});
+      return qrvRefuseTest(msg::noVarianceToTest, {sample->fieldName});
 
   ivFStatistic = getNumerator().variance / getDenominator().variance;
   ivProbability = 2 * (1 - fpcum(ivFStatistic, getNumerator().count - 1, getDenominator().count - 1));

@@ -6,11 +6,12 @@
 #include "QRVCategoricalField.h"
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDMessages.h"
+#include "QRVMessages.h"
 
 namespace {
 
 short refuseType(const QRVField &field) {
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 2117, {field.getName()});
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::fieldTypeDiffersFromResult, {field.getName()});
 }
 
 }  // namespace
@@ -21,7 +22,8 @@ short QRVDBasicDescrStatsResult::checkTypeAndSetDiscrStats(QRVField &field, cons
     static_cast<QRVNumericField &>(field).forceDiscrete();
   if (field.getFieldType() != own.getFieldType()) return refuseType(field);
   if (adoption == ADOPT_NOTHING) return 0;
-  if (adoption == ADOPT_ALL && !own.getDiscrStatistics()) return qrvRefuse(2110, {own.getName()});
+  if (adoption == ADOPT_ALL && !own.getDiscrStatistics())
+    return qrvRefuse(msg::discreteStatisticsNotUsable, {own.getName()});
 
   if (own.isNumeric())
     static_cast<QRVNumericField &>(field).setValueRange(
@@ -36,7 +38,7 @@ short QRVDBasicDescrStatsResult::checkTypeAndSetContStats(QRVField &field, const
   if (field.getFieldType() == QRV_NUMERIC) static_cast<QRVNumericField &>(field).forceContinuous();
   if (field.getFieldType() != own.getFieldType()) return refuseType(field);
   if (adoption == ADOPT_NOTHING) return 0;
-  if (!own.getContStatistics()) return qrvRefuse(2109, {own.getName()});
+  if (!own.getContStatistics()) return qrvRefuse(msg::continuousStatisticsNotUsable, {own.getName()});
 
   QRVContinuousStatistics statistics = *own.getContStatistics();
   if (adoption == ADOPT_WITHOUT_COUNTS) statistics.resetAll();
@@ -50,7 +52,7 @@ short QRVDBasicDescrStatsResult::checkFieldsForStatistic(const std::vector<QRVFi
       return checkTypeAndSetDiscrStats(field, *ivDiscreteFields[i].field, ADOPT_ALL);
     if (const long i = findIndexOfField(ivContinuousFields, field.getName()); i >= 0)
       return checkTypeAndSetContStats(field, *ivContinuousFields[i].field, ADOPT_ALL);
-    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2118, {field.getName(), getName()});
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNotUsedByResult, {field.getName(), getName()});
   };
   short rc = 0;
   for (QRVField *field : fields) rc = std::min(rc, check(*field));
@@ -59,7 +61,7 @@ short QRVDBasicDescrStatsResult::checkFieldsForStatistic(const std::vector<QRVFi
 
 short QRVDBasicDescrStatsResult::checkFieldsForApplication(const std::vector<QRVField *> &fields,
                                                            MatchedFields &matched, Adoption adoption) const {
-  if (!ivInitialized) return qrvRefuse(2116, {getName(), ""});
+  if (!ivInitialized) return qrvRefuse(msg::resultHasNoFieldsYet, {getName(), ""});
   matched = {};
   short rc = 0;
   const auto match = [&]<class Field>(const auto &ownFields, auto check, std::vector<Field *> &list) {
@@ -67,7 +69,7 @@ short QRVDBasicDescrStatsResult::checkFieldsForApplication(const std::vector<QRV
       if (!qrvIsActive(usage)) continue;
       const auto found = std::ranges::find(fields, own->getName(), &QRVField::getName);
       if (found == fields.end())
-        rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 2120, {own->getName()});
+        rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::dataLacksFieldOfResult, {own->getName()});
       else if (check(**found, *own, adoption) < 0)
         rc = QRV_ERROR;
       else
@@ -88,13 +90,13 @@ short QRVDBasicDescrStatsResult::warnOfUnusedFields(const std::vector<QRVField *
     const long discrete = findIndexOfField(ivDiscreteFields, name);
     const long continuous = findIndexOfField(ivContinuousFields, name);
     if (!seen.insert(name).second)
-      rc = QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 2216, {name});
+      rc = QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::fieldGivenTwice, {name});
     else if (discrete >= 0 && qrvIsActive(ivDiscreteFields[discrete].usage))
       continue;
     else if (continuous < 0)
-      rc = QRVMsg::exception(QRV_WARNING, QRV_RESULT, 2118, {name, getName()});
+      rc = QRVMsg::exception(QRV_WARNING, QRV_RESULT, msg::fieldNotUsedByResult, {name, getName()});
     else if (!qrvIsActive(ivContinuousFields[continuous].usage))
-      rc = QRVMsg::exception(QRV_WARNING, QRV_RESULT, 2119, {name});
+      rc = QRVMsg::exception(QRV_WARNING, QRV_RESULT, msg::fieldNotActiveInResult, {name});
   }
   return rc;
 }
@@ -106,5 +108,5 @@ short QRVDBasicDescrStatsResult::checkPredictedField(QRVField &field, Adoption a
   const long continuous = findIndexOfField(ivContinuousFields, field.getName());
   if (continuous >= 0 && qrvIsPredicted(ivContinuousFields[continuous].usage))
     return checkTypeAndSetContStats(field, *ivContinuousFields[continuous].field, adoption);
-  return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2125, {field.getName()});
+  return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::notThePredictedField, {field.getName()});
 }

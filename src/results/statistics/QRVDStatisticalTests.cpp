@@ -3,6 +3,7 @@
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDChiSquareResult.h"
 #include "QRVDFTestResult.h"
+#include "QRVMessages.h"
 
 void QRVDBasicDescrStatsResult::initFTestChiSquareVars() {
   if (ivTestRound) return;
@@ -24,11 +25,11 @@ QRVDBasicDescrStatsResult::TestRound &QRVDBasicDescrStatsResult::testRound() {
 // ---- Chi-square -------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::chiSquareTest(const QRVString &fieldName, QRVDChiSquareResult &test) const {
-  if (fieldName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2170);
+  if (fieldName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNameMissing);
   const long continuous = findIndexOfField(ivContinuousFields, fieldName);
   const long discrete = findIndexOfField(ivDiscreteFields, fieldName);
   if (continuous < 0 && discrete < 0)
-    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2118, {fieldName, getName()});
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNotUsedByResult, {fieldName, getName()});
 
   test.reinit();
   test.setFieldName(fieldName);
@@ -72,13 +73,14 @@ bool QRVDBasicDescrStatsResult::getNextChiSquareResult(short &rc, QRVDChiSquareR
 short QRVDBasicDescrStatsResult::fTest(const QRVString &firstName, const QRVString &secondName,
                                        QRVDFTestResult &test) const {
   test.reinit();
-  if (firstName.isEmpty() || secondName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2170);
+  if (firstName.isEmpty() || secondName.isEmpty())
+    return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNameMissing);
   for (const long number : {1, 2}) {
     const QRVString &name = number == 1 ? firstName : secondName;
     const long continuous = findIndexOfField(ivContinuousFields, name);
     const QRVField *field = continuous >= 0 ? ivContinuousFields[continuous].field : findFieldByName(name);
     if (!field || !field->isNumeric())
-      return QRVMsg::exception(QRV_ERROR, QRV_RESULT, 2171, {name, getName()});
+      return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::noNumericFieldInResult, {name, getName()});
     test.setNumFieldName(number, name);
     if (const auto summary = static_cast<const QRVNumericField *>(field)->numericStats())
       test.setNumFieldStatistics(number, summary->count, summary->variance);

@@ -15,6 +15,7 @@
 #include "QRVDResTypeCheck.h"
 #include "QRVDResult.h"
 #include "QRVDTextStream.h"
+#include "QRVMessages.h"
 #include "QRVUFile.h"
 
 namespace {
@@ -113,9 +114,9 @@ short QRVDResult::loadEmbeddedData(std::istream &in) {
   const std::streamoff end = in.seekg(0, std::ios::end).tellg();
   if (begin >= 0 && end > begin) ivEmbeddedData.resize(end - begin);
   if (ivEmbeddedData.empty() || !in.seekg(begin).read(ivEmbeddedData.data(), std::ssize(ivEmbeddedData)))
-    return qrvRefuse(2038, {ivResultFile});
+    return qrvRefuse(msg::statisticsTextNotReadable, {ivResultFile});
   const bool hasGrown = in.peek() != std::istream::traits_type::eof();
-  return hasGrown ? qrvWarn(2214) : 0;
+  return hasGrown ? qrvWarn(msg::dataBehindEmbeddedData) : 0;
 }
 
 void QRVDResult::saveEmbeddedData(std::iostream &file) const {

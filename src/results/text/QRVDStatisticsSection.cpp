@@ -29,6 +29,7 @@
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDMessages.h"
 #include "QRVDStatisticsText.h"
+#include "QRVMessages.h"
 
 using QRVDStatisticsText::Version;
 
@@ -146,7 +147,7 @@ private:
     const QRVString name = ivIn.line();
     const auto type = ivIn.code<QRV_FieldType>();
     if (ivIn.hasFailed()) return 0;
-    if (!ivNames.insert(name).second) return qrvRefuse(2216, {name});
+    if (!ivNames.insert(name).second) return qrvRefuse(msg::fieldGivenTwice, {name});
     if (type == QRV_CONTINUOUS) return readContinuous(addField<QRVNumericField>(name, type));
     if (qrvIsNumeric(type)) {
       QRVNumericField &field = addField<QRVNumericField>(name, type);
@@ -161,7 +162,7 @@ private:
       field.setValueRange(values);
       return readDiscrete(field, std::ssize(values), CATEGORIES);
     }
-    return qrvRefuse(2003, {static_cast<long>(type)});
+    return qrvRefuse(msg::unknownFieldType, {static_cast<long>(type)});
   }
 
   template <class Field>
@@ -238,5 +239,5 @@ short QRVDBasicDescrStatsResult::loadResultsV1(QRVDTextReader &in, TextSection &
 
 short QRVDBasicDescrStatsResult::exceptionRead(const QRVString &fileName, long check) {
   const QRVString place = fileName + "  (" + QRVString::fromInt(check) + ")";
-  return qrvRefuse(2038, {place});
+  return qrvRefuse(msg::statisticsTextNotReadable, {place});
 }

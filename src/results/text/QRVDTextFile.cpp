@@ -9,15 +9,16 @@
 #include "QRVDPredictionResult.h"
 #include "QRVDResultFile.h"
 #include "QRVDTextStream.h"
+#include "QRVMessages.h"
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::load(const QRVString &resultFile,
                                       std::unique_ptr<QRVDBasicDescrStatsResult> &result,
                                       QRV_ResultType &type) {
-  if (resultFile.isEmpty()) return qrvRefuse(2024);
+  if (resultFile.isEmpty()) return qrvRefuse(msg::noResultFileName);
   std::ifstream file(resultFile.c_str());
-  if (!file) return qrvRefuse(2038, {resultFile});
+  if (!file) return qrvRefuse(msg::statisticsTextNotReadable, {resultFile});
   type = getResultType(file);
 
   short rc = 0;
@@ -88,9 +89,9 @@ short QRVDBasicDescrStatsResult::loadFromBuffer(std::string_view buffer) {
 // ---- Writing ----------------------------------------------------------------------------------------------
 
 short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
-  if (getResultFile().isEmpty()) return qrvRefuse(2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(msg::noResultFileName);
   qrvOpenResultFile(file, getResultFile());
-  if (!file) return qrvRefuse(2023, {getResultFile()});
+  if (!file) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   file.precision(cvQRVFullPrecision);
   return saveResultsV6(file);
 }
@@ -107,14 +108,14 @@ short QRVDBasicDescrStatsResult::save(bool withRest) const {
 }
 
 short QRVDBasicDescrStatsResult::replaceResultFile(const std::function<short(std::iostream &)> &write) const {
-  if (getResultFile().isEmpty()) return qrvRefuse(2024);
+  if (getResultFile().isEmpty()) return qrvRefuse(msg::noResultFileName);
   std::stringstream text;
   text.precision(cvQRVFullPrecision);
   if (const short rc = write(text); rc < 0) return rc;
   const short rc = qrvReplaceFile(getResultFile(), [&text](std::fstream &file) {
     return text && file << text.view() ? short{0} : short{QRV_ERROR};
   });
-  return rc < 0 ? qrvRefuse(2023, {getResultFile()}) : rc;
+  return rc < 0 ? qrvRefuse(msg::resultFileNotWritten, {getResultFile()}) : rc;
 }
 
 short QRVDBasicDescrStatsResult::saveToBuffer(std::string &buffer) const {

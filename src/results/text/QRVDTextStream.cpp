@@ -4,6 +4,7 @@
 
 #include "QRVDMessages.h"
 #include "QRVDResult.h"
+#include "QRVMessages.h"
 
 QRVDClassicNumbers::QRVDClassicNumbers(std::ios &stream) : ivStream(stream), ivLocale(stream.getloc()) {
   if (ivLocale != std::locale::classic()) stream.imbue(std::locale::classic());
@@ -20,7 +21,7 @@ void QRVDTextReader::require(bool condition) {
 }
 
 short QRVDTextReader::status(const QRVString &fileName) const {
-  return hasFailed() ? qrvRefuse(2038, {fileName}) : 0;
+  return hasFailed() ? qrvRefuse(msg::statisticsTextNotReadable, {fileName}) : 0;
 }
 
 double QRVDTextReader::real() {
@@ -99,7 +100,7 @@ short QRVDTextWriter::status() const {
 }
 
 short QRVDTextWriter::status(const QRVString &fileName) const {
-  if (ivOut.fail() && !ivIsRaised) qrvRefuse(2023, {fileName});
+  if (ivOut.fail() && !ivIsRaised) qrvRefuse(msg::resultFileNotWritten, {fileName});
   return status();
 }
 

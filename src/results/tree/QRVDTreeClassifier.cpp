@@ -1,6 +1,7 @@
 #include "QRVDTreeClassifier.h"
 
 #include "QRVDataInput.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 // ---- Features ---------------------------------------------------------------------------------------------
@@ -31,13 +32,13 @@ short QRVDTreeClassifier::readSettings() {
   global.ivClassField = nullptr;
   for (const QRVString &name : task.fieldNames) {
     QRVField *field = findField(task, name, global.ivUseValidationData);
-    if (!field) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2666, {name});
+    if (!field) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::testDataLacksField, {name});
     if (field->getDisplayName() == task.targetFieldName)
       global.ivClassField = field;
     else
       global.ivFields.push_back(field);
   }
-  if (!global.ivClassField) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8450);
+  if (!global.ivClassField) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::targetFieldNotFound);
 
   global.ivFields.push_back(global.ivClassField);
   global.ivNumberOfFields = static_cast<int>(global.ivFields.size());

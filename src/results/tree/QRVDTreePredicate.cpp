@@ -5,14 +5,12 @@
 #include "QRVDReadXML.h"
 #include "QRVDTreeClassifier.h"
 #include "QRVDTreeDOM.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 using enum QRVTruth;
 
 namespace {
-
-constexpr int32_t messageNumericOperator = 8647, messageCategoricalOperator = 8650,
-                  messageUnknownField = 8661, messageCannotEvaluate = 8662, messageNoNumber = 8663;
 
 bool holds(double value, QRVRelation relation, double other) {
   switch (relation) {
@@ -81,7 +79,7 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
                                                            const QRVDOMDocument &document) {
   const auto text = [&](const char16_t *name) { return getAttributeText(element, name, document); };
   Term term = {.kind = COMPARISON, .relation = relMapping(element.getAttribute(u"operator"))};
-  const auto fault = [&](int32_t message, const QRVString &word) {
+  const auto fault = [&](msg::Number message, const QRVString &word) {
     term.kind = FAULT;
     term.fault = ivFaults.size();
     ivFaults.push_back({message, text(u"field"), word});
@@ -89,17 +87,18 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
   };
 
   const int position = model.ivFeatureDOMList.getIndex(element.getAttribute(u"field"));
-  if (position < 0) return fault(messageUnknownField, {});
-  if (position >= model.ivNumberOfFeatures) return fault(messageCannotEvaluate, {});
+  if (position < 0) return fault(msg::predicateFieldUnknown, {});
+  if (position >= model.ivNumberOfFeatures) return fault(msg::predicateNotEvaluated, {});
   term.feature = position;
   if (const QRVDTreeFeature &feature = *model.ivFeatures[position]; feature.hasCategories()) {
     term.value = feature.ivHashTable.lookup(text(u"value").view());
     const bool isEquality = term.relation == QRVRelation::EQUAL || term.relation == QRVRelation::NOT_EQUAL;
-    return isEquality ? term : fault(messageCategoricalOperator, text(u"operator"));
+    return isEquality ? term : fault(msg::operatorDoesNotSuitCategories, text(u"operator"));
   }
   if (document.getAttributeValue(element, "value", term.value) < 0)
-    return fault(messageNoNumber, text(u"value"));
-  return term.relation != QRVRelation::UNKNOWN ? term : fault(messageNumericOperator, text(u"operator"));
+    return fault(msg::predicateValueNotANumber, text(u"value"));
+  return term.relation != QRVRelation::UNKNOWN ? term
+                                               : fault(msg::operatorDoesNotSuitNumbers, text(u"operator"));
 }
 
 // ---- Evaluation -------------------------------------------------------------------------------------------
@@ -154,6 +153,7 @@ QRVTruth QRVDTreePredicate::evaluatePredicate(const Term &term, std::span<const 
 
   const auto &[message, field, word] = ivFaults[term.fault];
   QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, {field, word});
-  if (message == messageNoNumber) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, messageCannotEvaluate, {field});
+  if (message == msg::predicateValueNotANumber)
+    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::predicateNotEvaluated, {field});
   return YES;
 }

@@ -13,6 +13,7 @@
 #include <span>
 
 #include "DOM_Node.h"
+#include "QRVComponent.h"
 #include "QRVString.h"
 
 class QRVDOMDocument;
@@ -62,7 +63,7 @@ private:
     bool takeOperand(QRVTruth operand) const;  // true when the other operands do not matter any more
   };
   struct Fault {
-    int32_t message;
+    msg::Number message;
     QRVString field, word;
   };
 

@@ -1,5 +1,7 @@
 #include "BF_GSClassifier.h"
 
+#include "QRVMessages.h"
+
 short BF_GSClassifier::growDecisionTree() {
   Level nodes;
   nodes.push_back({BestSplit(*ivRoot, treeGlobal)});
@@ -8,7 +10,7 @@ short BF_GSClassifier::growDecisionTree() {
     if (const short rc = growLevel(nodes); rc < 0) return rc;
     for (const LevelNode &each : nodes) expand(each.node(), treeGlobal);
     Level next;
-    if (updateLabels(level, nodes, next) < 0) return failed(distributionMessage);
+    if (updateLabels(level, nodes, next) < 0) return failed(msg::recordsNotDistributed);
     if (const short rc = endLevel(level + 1); rc < 0) return rc;
     nodes.swap(next);
   }

@@ -1,6 +1,7 @@
 #include "GlobalSortClassifier.h"
 
 #include "DataArray.h"
+#include "QRVMessages.h"
 
 short GlobalSortClassifier::readData(float sampleFraction) {
   short rc = 0;
@@ -9,10 +10,11 @@ short GlobalSortClassifier::readData(float sampleFraction) {
   if (rc >= 0) rc = distribute(sampleFraction);
   if (rc < 0) return rc;
 
-  if (attLists[0]->size() == 0) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8454);
+  if (attLists[0]->size() == 0) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noUsableTrainingRecords);
   treeGlobal.ivNumberOfRecords = attLists[0]->size();
   if (treeGlobal.ivClassIsCategorical && classFeature().size() < 2)
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8452, {classFeature().ivHashTable.lookup(0), 2});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::tooFewClasses,
+                             {classFeature().ivHashTable.lookup(0), 2});
   return 0;
 }
 
@@ -50,7 +52,7 @@ short GlobalSortClassifier::endLevel(int levelsGrown) {
   return rc;
 }
 
-short GlobalSortClassifier::failed(int32_t message, const QRVInserts &inserts) const {
+short GlobalSortClassifier::failed(msg::Number message, const QRVInserts &inserts) const {
   if (treeGlobal.progress.isCancelled()) return QRV_ERROR;
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, inserts);
 }

@@ -15,9 +15,8 @@ protected:
 
   bool isCandidate(const QRVDTreeFeature &feature) const;  // for splits
   short endLevel(int levelsGrown);
-  static constexpr int32_t shortListMessage = 8416, distributionMessage = 8421;
   // Raises what a failure means for the step in which it happened, unless the run was cancelled.
-  short failed(int32_t message, const QRVInserts &inserts = {}) const;
+  short failed(msg::Number message, const QRVInserts &inserts = {}) const;
 
   // One for each input feature. Without any there is that of the class, so that the records can be counted.
   std::vector<std::unique_ptr<AttArray>> attLists;

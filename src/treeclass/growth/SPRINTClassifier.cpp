@@ -1,5 +1,7 @@
 #include "SPRINTClassifier.h"
 
+#include "QRVMessages.h"
+
 short SPRINTClassifier::growDecisionTree() {
   short rc = 0;
   ivWorkshop.emplace(Workshop{std::make_unique<AttArray>(rc, treeGlobal, ivRoot->_points, ivNumberOfFeatures),
@@ -43,12 +45,12 @@ short SPRINTClassifier::growDepthFirst(Cores stack) {
 short SPRINTClassifier::grow(Cores &nodes, Cores &children) {
   const bool isEvaluated = treeGlobal.unified && nodes.front().node()._parent;
   if (!isEvaluated && growLevel(nodes) < 0)
-    return failed(shortListMessage, {"core initialization of SPRINTClassifier"});
+    return failed(msg::tooFewRecordsRead, {"core initialization of SPRINTClassifier"});
   for (const SPRINTCore &core : nodes) {
     expand(core.node(), treeGlobal);
     if (const short rc = treeGlobal.progress.worked(stepsOfDecision(core.node())); rc < 0) return rc;
   }
-  return updateLabels(nodes, children) < 0 ? failed(distributionMessage) : short{0};
+  return updateLabels(nodes, children) < 0 ? failed(msg::recordsNotDistributed) : short{0};
 }
 
 short SPRINTClassifier::growLevel(Cores &nodes) {

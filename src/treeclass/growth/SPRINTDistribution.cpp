@@ -1,16 +1,17 @@
 // How the entries of the nodes that were split go over to their children.
+#include "QRVMessages.h"
 #include "SPRINTClassifier.h"
 
 short SPRINTClassifier::updateLabels(Cores &nodes, Cores &children) {
   const auto distributeBy = [&](auto &probe) -> short {
     for (const SPRINTCore &core : nodes)
       if (!core.node().isLeaf() && splitTestAttrib(core, probe) < 0)
-        return failed(shortListMessage, {"trial splitting within the  SPRINTClassifier"});
+        return failed(msg::tooFewRecordsRead, {"trial splitting within the  SPRINTClassifier"});
     const long nbFirstEntries = initializeChildren(nodes, children);
     if (nbFirstEntries < 0) return QRV_ERROR;
     for (int att = 0; att < ivNumberOfFeatures && !children.empty(); ++att)
       if (isCandidate(*ivFeatures[att]) && splitAttrib(att, nodes, probe, nbFirstEntries) < 0)
-        return failed(shortListMessage, {"splitting remaining attributes within the SPRINTClassifier"});
+        return failed(msg::tooFewRecordsRead, {"splitting remaining attributes within the SPRINTClassifier"});
     return 0;
   };
   const long nbEntries = nodes.back().listOffset + nodes.back().node()._points - nodes.front().listOffset;

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <utility>
 
+#include "QRVMessages.h"
 #include "Sorter.h"
 
 namespace {
@@ -39,7 +40,9 @@ AttArray::AttArray(short &rc, TreeGlobal &global, long size, int attNo)
     return;
   }
   ivFile = QRVUTempFile(global.ivWorkingDirectory.c_str(), "SLIQ");
-  if (!ivFile) rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8512, {ivFile.path(), "w+b", attNo, 1});
+  if (!ivFile)
+    rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::temporaryFileNotOpened,
+                           {ivFile.path(), "w+b", attNo, 1});
 }
 
 short AttArray::write(long position, std::span<const SprintAtt> entries) {
@@ -48,7 +51,7 @@ short AttArray::write(long position, std::span<const SprintAtt> entries) {
     if (end > std::ssize(ivEntries)) ivEntries.resize(end);
     std::ranges::copy(entries, ivEntries.begin() + position);
   } else if (!moveAll(ivFile, position, std::as_bytes(entries), pwrite)) {
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8503, {ivFile.path()});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::temporaryFileNotWritten, {ivFile.path()});
   }
   ivSize = std::max(ivSize, end);
   return 0;
@@ -58,7 +61,7 @@ short AttArray::read(long position, std::span<SprintAtt> entries) const {
   if (!ivFile)
     std::copy_n(ivEntries.begin() + position, entries.size(), entries.begin());
   else if (!moveAll(ivFile, position, std::as_writable_bytes(entries), pread))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8509, {ivFile.path(), 1});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileNotRead, {ivFile.path(), 1});
   return 0;
 }
 

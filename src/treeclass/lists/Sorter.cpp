@@ -7,6 +7,8 @@
 #include <numeric>
 #include <queue>
 
+#include "QRVMessages.h"
+
 namespace {
 
 // A whole number for each value. These numbers have the order of the values, and that of NaN is the highest.
@@ -53,7 +55,9 @@ short Sorter::sort() {
   if (rc >= 0) rc = createRuns(runs);
   if (rc < 0) return rc;
   rc = mergeRuns(runs);
-  return rc >= 0 || ivGlobal.progress.isCancelled() ? rc : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8508);
+  return rc >= 0 || ivGlobal.progress.isCancelled()
+             ? rc
+             : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::sortedFileNotWritten);
 }
 
 // Each run lies where its entries lie in the list.

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "QRVMessages.h"
 #include "QRVTrace.h"
 
 namespace {
@@ -84,7 +85,7 @@ bool isImpure(TreeNode &node, const TreeGlobal &global) {
 
 short sortGroupsAccSize(const TreeNode &node, std::vector<int> &order) {
   if (node.groups() == 0) {
-    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 8621, {1});
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::noClassesToSort, {1});
     return -2;
   }
   order.resize(node.groups());
@@ -112,7 +113,7 @@ short expandLevel(TreeNode &top, int level, std::vector<TreeNode *> &children, T
       children.insert(children.end(), {&node.child(0), &node.child(1)});
     return false;
   });
-  return isTooDeep ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8420) : short{0};
+  return isTooDeep ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::levelNotExpanded) : short{0};
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #include "TreeGlobal.h"
 
+#include "QRVMessages.h"
+
 // A result may also be written after its run, by a thread without messaging.
 bool TreeGlobal::goesOnWriting(long numbers) {
   constexpr long StepsOfNumber = 100;
@@ -7,7 +9,8 @@ bool TreeGlobal::goesOnWriting(long numbers) {
 }
 
 short ReportMemoryError(const TreeGlobal &global) {
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8505, {global.memoryBudget, global.memoryInUse});
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryForTree,
+                           {global.memoryBudget, global.memoryInUse});
 }
 
 short CheckMemoryUsage(const TreeGlobal &global) {
@@ -18,5 +21,6 @@ short CheckMemoryUsage(const TreeGlobal &global) {
 short WarnMemoryUsage(TreeGlobal &global) {
   if (global.memoryWarned || global.memoryInUse <= global.memoryBudget) return 0;
   global.memoryWarned = true;
-  return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, 8601, {global.memoryBudget, global.memoryInUse});
+  return QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::moreMemoryThanAllowed,
+                           {global.memoryBudget, global.memoryInUse});
 }

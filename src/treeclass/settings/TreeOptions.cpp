@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "QRVMessages.h"
 #include "QRVNumber.h"
 #include "QRVTreeClassifParameters.h"
 
@@ -96,7 +97,7 @@ constexpr std::pair<std::string_view, void (*)(TreeGlobal &, const Value &)> cvO
 
 // The letters stand in the order of the methods.
 template <class Method>
-short decode(char letter, std::string_view letters, Method &method, int32_t message) {
+short decode(char letter, std::string_view letters, Method &method, msg::Number message) {
   const size_t position = letters.find(letter);
   if (position == letters.npos)
     return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, {letter ? JString(letter) : JString()});
@@ -136,9 +137,8 @@ void setPowerAndCmdLineOptions(const JString &options, TreeGlobal &global) {
 }
 
 short SetFlags(TreeGlobal &global) {
-  constexpr int32_t pruningMessage = 8413, impurityMessage = 8414, subsetMessage = 8415;
-  short rc = decode(global.pruningCode, "mMB", global.pruningMethod, pruningMessage);
-  if (rc >= 0) rc = decode(global.impurityCode, "gtmnr", global.impurityMeasure, impurityMessage);
-  if (rc >= 0) rc = decode(global.subsetCode, "eg", global.subsetMethod, subsetMessage);
+  short rc = decode(global.pruningCode, "mMB", global.pruningMethod, msg::unknownPruningMethod);
+  if (rc >= 0) rc = decode(global.impurityCode, "gtmnr", global.impurityMeasure, msg::unknownSplitMeasure);
+  if (rc >= 0) rc = decode(global.subsetCode, "eg", global.subsetMethod, msg::unknownSubsetMethod);
   return rc;
 }

@@ -1,11 +1,13 @@
 #include "TreeProgress.h"
 
+#include "QRVMessages.h"
+
 template <class Write>
 short TreeProgress::report(Write write) {
   QRVMsg *messaging = QRVMsg::getInstance();
   if (!messaging || write(*messaging) == QRV_CANCEL_REQUESTED) {
     ivCancelled = true;
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8667);
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeRunCancelled);
   }
   ivLastReport = Clock::now();
   return 0;
@@ -15,7 +17,7 @@ short TreeProgress::reset() {
   return report([](QRVMsg &messaging) { return messaging.iwriteStatus({}); });
 }
 
-short TreeProgress::begin(Phase phase) {
+short TreeProgress::begin(msg::Number phase) {
   return report([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, 0, 0); });
 }
 
@@ -28,8 +30,7 @@ short TreeProgress::advanced(double share) {
 }
 
 short TreeProgress::grownLevels(int levels) {
-  constexpr int32_t levelMessage = 8632;
-  return report([=](QRVMsg &messaging) { return messaging.iupdateStatusMessage(levelMessage, {levels}); });
+  return report([=](QRVMsg &messaging) { return messaging.iupdateStatusMessage(msg::treeLevel, {levels}); });
 }
 
 short TreeProgress::lookAtClock() {

@@ -9,10 +9,8 @@
 
 class QRV_EXPORT TreeProgress {
 public:
-  enum Phase : int32_t { READING = 8630, GROWING = 8631, PRUNING = 8633, CLASSIFYING = 8634 };
-
   short reset();
-  short begin(Phase phase);
+  short begin(msg::Number phase);
   short reached(double share);  // of the phase
   short advanced(double share);
   short grownLevels(int levels);

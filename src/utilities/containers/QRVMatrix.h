@@ -17,6 +17,8 @@
 #include <utility>
 #include <vector>
 
+#include "QRVMessages.h"
+
 template <class T, long First>
 class QRVBaseMatrix {
 public:
@@ -67,13 +69,13 @@ QRVBaseMatrix<T, First>::QRVBaseMatrix(long &rc, long rows, long columns, T defa
     : ivDefaultValue(defaultValue), ivSymmetric(symmetric) {
   rc = 0;
   if (rows < 1) {
-    rc = 1030;
+    rc = msg::matrixWithoutRows;
   } else if (columns < 1) {
-    rc = 1031;
+    rc = msg::matrixWithoutColumns;
   } else if (symmetric && rows != columns) {
-    rc = 1034;
+    rc = msg::matrixNotSquare;
   } else if (!canHold(rows, columns)) {
-    rc = 1003;
+    rc = msg::noMemory;
   }
   if (rc != 0) return;
   ivElements.assign(rows * columns, defaultValue);
@@ -83,8 +85,8 @@ QRVBaseMatrix<T, First>::QRVBaseMatrix(long &rc, long rows, long columns, T defa
 
 template <class T, long First>
 long QRVBaseMatrix<T, First>::setValue(long row, long column, T value) {
-  if (!hasRow(row)) return 1032;
-  if (!hasColumn(column)) return 1033;
+  if (!hasRow(row)) return msg::rowOutsideMatrix;
+  if (!hasColumn(column)) return msg::columnOutsideMatrix;
   if (ivSymmetric) ivElements[index(column, row)] = value;
   ivElements[index(row, column)] = std::move(value);
   return 0;
@@ -109,7 +111,7 @@ long QRVBaseMatrix<T, First>::load(std::istream &in) {
   long columns = 0;
   std::string flag;
   std::getline(in >> rows >> columns, flag);
-  if (!in || rows < 0 || columns < 0 || !canHold(rows, columns)) return 1003;
+  if (!in || rows < 0 || columns < 0 || !canHold(rows, columns)) return msg::noMemory;
 
   // The size is only what the text claims, so storage grows with the elements that are really there.
   std::vector<T> elements;
@@ -120,7 +122,7 @@ long QRVBaseMatrix<T, First>::load(std::istream &in) {
     } else {
       in >> element;
     }
-    if (!in) return 1003;
+    if (!in) return msg::noMemory;
     elements.push_back(std::move(element));
   }
   if (in.good() && in.peek() == '\n') in.get();

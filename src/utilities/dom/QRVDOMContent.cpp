@@ -1,6 +1,7 @@
 // The typed readers of attributes and contents: one way for every type, with texts as QRVString and numbers
 // straight from the UTF-16 of the document.
 #include "QRVDOMDocument.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVNumber.h"
 #include "QRVWords.h"
@@ -71,7 +72,8 @@ bool addItems(const QRVDOMDocument &document, std::u16string_view content, QRVAr
     if (open == npos) return qrvForEachWord(content, add);
     const size_t close = findQuote(content, open + 1);
     if (close == npos) {
-      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2497, {document.DOMStringToQRVString(content)});
+      QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::xmlLibraryReports,
+                        {document.DOMStringToQRVString(content)});
       return false;
     }
     qrvForEachWord(content.substr(0, open), add);

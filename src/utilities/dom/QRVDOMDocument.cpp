@@ -1,6 +1,7 @@
 // Navigation, attributes and changes.
 #include "QRVDOMDocument.h"
 
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace {
@@ -47,7 +48,7 @@ short report(DOM_Error error) {
       text = "this is no XML name";
       break;
   }
-  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2497, {text, int(error)});
+  return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::xmlLibraryReports, {text, int(error)});
 }
 
 }  // namespace
@@ -84,7 +85,7 @@ short QRVDOMDocument::getParentElement(const DOM_Node &node, DOM_Node &parent) c
 
 DOM_Element QRVDOMDocument::getUniqueElementByTagName(const QRVString &name) const {
   const DOM_NodeList elements = ivDocument.getElementsByTagName(QRVStringToDOMString(name));
-  if (elements.size() > 1) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2498, {name});
+  if (elements.size() > 1) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::elementRepeated, {name});
   return elements.empty() ? DOM_Element() : elements.front();
 }
 

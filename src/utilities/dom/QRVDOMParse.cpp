@@ -7,6 +7,7 @@
 #include "DOM_Store.h"
 #include "DOM_SubsetWriter.h"
 #include "QRVDOMDocument.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVXMLReader.h"
 
@@ -87,7 +88,7 @@ public:
   }
   short report(short severity, const xercesc::SAXParseException &error) const {
     const QRVString name = text(error.getSystemId());
-    return QRVMsg::exception(severity, QRV_DATA_ACCESS, 2497,
+    return QRVMsg::exception(severity, QRV_DATA_ACCESS, msg::xmlLibraryReports,
                              {name.isEmpty() ? "0" : name, error.getLineNumber(), error.getColumnNumber(),
                               text(error.getMessage())});
   }
@@ -137,9 +138,10 @@ short QRVDOMDocument::parse(const QRVDMemData &data, const QRVLangContext &conte
     encoding = builder.text(reader.declaredEncoding().c_str());
     return rc;
   } catch (const QRVXMLStartError &error) {
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2496, {error.what()});
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::xmlLibraryNotStarted, {error.what()});
   } catch (const xercesc::XMLException &error) {
-    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2497, {builder.text(error.getMessage())});
+    return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::xmlLibraryReports,
+                             {builder.text(error.getMessage())});
   }
 }
 

@@ -4,18 +4,18 @@
 
 namespace {
 struct StoredError {
-  int number = 0;
+  msg::Number number{};
   std::vector<QRVString> inserts;
 };
 using LastError = QRVPerThread<StoredError>;
 }  // namespace
 
-short QRVUError::error(short severity, int number, std::vector<QRVString> inserts) {
+short QRVUError::error(short severity, msg::Number number, std::vector<QRVString> inserts) {
   LastError::get() = {number, std::move(inserts)};
   return severity;
 }
 
-int QRVUError::number() {
+msg::Number QRVUError::number() {
   return LastError::get().number;
 }
 

@@ -4,14 +4,15 @@
 
 #include <vector>
 
+#include "QRVComponent.h"
 #include "QRVString.h"
 #include "export.h"
 
 class QRV_EXPORT QRVUError {
 public:
-  // Replaces the whole record, and returns the severity: return QRVUError::error(QRV_ERROR, number, {path});
-  static short error(short severity, int number, std::vector<QRVString> inserts = {});
+  // Replaces the whole record, and returns the severity: return QRVUError::error(QRV_ERROR, msg::fileNotOpened, {path});
+  static short error(short severity, msg::Number number, std::vector<QRVString> inserts = {});
 
-  static int number();  // 0 until the thread's first failure
+  static msg::Number number();  // 0 until the thread's first failure
   static const std::vector<QRVString> &inserts();
 };

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <limits>
 
+#include "QRVMessages.h"
 #include "QRVSeverity.h"
 #include "QRVUError.h"
 
@@ -19,12 +20,14 @@ namespace {
 
 // The messages of a failure: for when the system names an error, and for when it doesn't.
 struct Messages {
-  int withReason, withoutReason;
+  msg::Number withReason, withoutReason;
 };
-constexpr Messages openMessages = {2191, 2192}, closeMessages = {2193, 2194}, writeMessages = {2197, 2198},
-                   readMessages = {2199, 2200};
+constexpr Messages openMessages = {msg::fileNotOpened, msg::fileNotOpenedWithoutReason},
+                   closeMessages = {msg::fileNotClosed, msg::fileNotClosedWithoutReason},
+                   writeMessages = {msg::fileNotWritten, msg::fileNotWrittenWithoutReason},
+                   readMessages = {msg::fileNotRead, msg::fileNotReadWithoutReason};
 
-short systemFailure(int number, std::vector<QRVString> inserts = {}) {
+short systemFailure(msg::Number number, std::vector<QRVString> inserts = {}) {
   inserts.push_back(QRVString::fromInt(errno));
   inserts.push_back(std::strerror(errno));
   return QRVUError::error(QRV_ERROR, number, std::move(inserts));
@@ -70,7 +73,7 @@ short QRVUFile::fflushFixRec(FILE *file) {
 short QRVUFile::rewindFixRec(FILE *file) {
   errno = 0;
   std::rewind(file);
-  return errno == 0 ? 0 : systemFailure(2195);
+  return errno == 0 ? 0 : systemFailure(msg::fileNotRewound);
 }
 
 std::size_t QRVUFile::fwriteFixRecN(const void *source, std::size_t recordSize, std::size_t count,

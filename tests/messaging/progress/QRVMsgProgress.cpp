@@ -98,11 +98,11 @@ TEST_F(ProgressTest, ARunIsFramedByAStartRowAndAnEndRow) {
 
 TEST_F(ProgressTest, EachUpdateWritesTheWholeStatusOnce) {
   QRVMsg &task = startTask();
-  task.iupdateStatusQuality(3060, 0.75);
-  task.iupdateStatusPhase(3052, 4, 0.6);
+  task.iupdateStatusQuality(msg::Number{3060}, 0.75);
+  task.iupdateStatusPhase(msg::Number{3052}, 4, 0.6);
   task.iincrementStatusProgress(0.5);
   task.iincrementStatusIteration(1);
-  task.iupdateStatusMessage(3071, {2, 5, "0.5"});
+  task.iupdateStatusMessage(msg::Number{3071}, {2, 5, "0.5"});
   EXPECT_THAT(
       rows("SELECT KERNELPHASEID, KERNELPHASE, ITERATIONNO, PROGRESS, QUALITYMEASURE, QUALITYVALUE, "
            "MESSAGEID, "
@@ -131,7 +131,7 @@ TEST_F(ProgressTest, ACancelRequestIsAnsweredOnce) {
 }
 
 TEST_F(ProgressTest, ProgressGoesOnWhenTheCallStartsMessagingAgain) {
-  startTask().iupdateStatusPhase(3052, 1, 0.5);
+  startTask().iupdateStatusPhase(msg::Number{3052}, 1, 0.5);
   start();
   EXPECT_EQ(QRVMsg::getInstance()->igetStatus().phase, 3052);
   QRVMsg::exit();
@@ -163,10 +163,10 @@ TEST_F(ProgressTest, OnlyTheInsertsOfAStatusAreTraced) {
   const TraceFile trace(folder);
   start({.errorTable = "ERRORS", .connection = &connection});
   QRVMsg &task = startTask();
-  task.iexception(QRV_ERROR, QRV_DATA_ACCESS, 1004, {"file"});
+  task.iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::Number{1004}, {"file"});
   EXPECT_THAT(trace.text(), AllOf(HasSubstr("Deleting old records from error/progress table"),
                                   HasSubstr("WHERE CALLID = ?"), Not(HasSubstr("PARAMETER"))));
-  task.iupdateStatusMessage(1, {"a"});
+  task.iupdateStatusMessage(msg::Number{1}, {"a"});
   EXPECT_THAT(trace.text(), AllOf(HasSubstr("PARAMETER 1: a\n"), HasSubstr("PARAMETER 9: NULL\n")));
 }
 
@@ -175,7 +175,7 @@ TEST_F(ProgressTest, TheTraceShowsEachRowAndTheSearchForARequest) {
   const TraceFile trace(folder);
   task.iwriteKernelInfo({.phaseIds = {}, .maxExecTime = -1});
   EXPECT_TRUE(cancel());
-  task.iupdateStatusPhase(3052, 4, 0.5);
+  task.iupdateStatusPhase(msg::Number{3052}, 4, 0.5);
   expectInOrder(
       trace.text(),
       {"[Start] Writing record to progress table (type = 3)", "Insert Stmt: INSERT INTO ",
@@ -205,8 +205,11 @@ TEST_F(ProgressTest, AFileGetsFifteenLinesForEachUpdate) {
   umask(mask);
   EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0664));
   task.iupdateStatusProgress(1.0 / 3);
-  task.iwriteStatus(
-      {.phase = 3052, .iteration = 1, .progress = 2, .message = 3071, .inserts = {"a", nullptr, "c"}});
+  task.iwriteStatus({.phase = msg::Number{3052},
+                     .iteration = 1,
+                     .progress = 2,
+                     .message = msg::Number{3071},
+                     .inserts = {"a", nullptr, "c"}});
   EXPECT_EQ(contentOf(path),
             "0\n0\n0.333333\n0\n0\n0\n\n\n\n\n\n\n\n\n\n"
             "3052\n1\n1\n0\n0\n3071\na\n\nc\n\n\n\n\n\n\n");
@@ -222,7 +225,7 @@ TEST_F(ProgressTest, TheHostsOwnFormOfNumbersShowsNowhere) {
   task.iinitStatus(path);
   const std::vector<int32_t> phases = {3051};
   task.iwriteKernelInfo({.phaseIds = phases});
-  task.iupdateStatusPhase(3052, 1000, 0.5);
+  task.iupdateStatusPhase(msg::Number{3052}, 1000, 0.5);
   EXPECT_THAT(rows("SELECT KERNELINFO FROM PROGRESS WHERE KERNELINFO IS NOT NULL"),
               ElementsAre(HasSubstr("id=\"3051\"")));
   EXPECT_THAT(contentOf(path), StartsWith("3052\n1000\n0.5\n"));

@@ -1,17 +1,14 @@
 #include <gmock/gmock.h>
 #include <unicode/msgfmt.h>
-#include <unicode/regex.h>
 #include <unicode/udata.h>
 #include <unicode/ures.h>
 
-#include <filesystem>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "folder.h"
 #include "qrvmsg.h"
-
-using testing::IsEmpty;
 
 namespace {
 
@@ -30,33 +27,15 @@ std::map<int, icu::UnicodeString> catalogTexts() {
   return texts;
 }
 
-// How the sources raise messages. Each pattern captures the text in which the number stands.
-constexpr const char16_t *placesOfNumbers[] = {
-    uR"((?:[eE]xception|trace)\([^,;]*,[^,;]*,([^,;]*))",              // messaging
-    uR"(\berror\([^,;]*,([^,;]*))",                                    // the file layer
-    uR"(\btaskFailure<\w+>\(([^,;)]*))",                               // the parameter objects
-    uR"(\b(?:refuse\(|nameAt\([^,;]*,[^,;]*,)([^,;)]*))",              // the mining values
-    uR"(\b(?:qrvp(?:Error|Warning)|failWith|rejectWith)\(([^,;)]*))",  // the database manager
-    uR"(\bqrv(?:Refuse\w*|Warn)\(([^,;)]*))",                          // data, parameters, results
-    uR"(\b(?:fail|failWithErrno)\(([^,;)]*))",                         // the file cursors
-    // constants and tables
-    uR"((?:int32_t \w*[mM]essage\w*|\.messages?|\w*[mM]essages?\[\]|::cv\w*Messages) =([^;]*);)",
-};
-
-// The numbers in the part of a source text that each match of the pattern captures.
-std::set<int> numbersIn(const icu::UnicodeString &source, const char16_t *pattern) {
+// The numbers that QRVMessages.h names. Nothing else can be raised: the compiler takes no bare number.
+std::set<int> namedNumbers() {
   std::set<int> numbers;
-  UErrorCode status = U_ZERO_ERROR;
-  icu::RegexMatcher statement(pattern, source, 0, status);
-  while (statement.find(status)) {
-    const icu::UnicodeString part = statement.group(1, status);
-    icu::RegexMatcher number(uR"(\b\d{3,5}\b)", part, 0, status);
-    while (number.find(status)) {
-      std::string digits;
-      numbers.insert(std::stoi(number.group(status).toUTF8String(digits)));
-    }
+  std::istringstream header(contentOf(SOURCES "/utilities/QRVMessages.h"));
+  for (std::string line; std::getline(header, line);) {
+    int number = 0;
+    if (std::sscanf(line.c_str(), " %*[A-Za-z] = %d,", &number) != 1) continue;
+    EXPECT_TRUE(numbers.insert(number).second) << "two names for " << number;
   }
-  EXPECT_TRUE(U_SUCCESS(status));
   return numbers;
 }
 
@@ -70,24 +49,10 @@ TEST(MessageCatalog, EveryTextIsAValidFormat) {
   }
 }
 
-TEST(MessageCatalog, HasATextForEveryNumberThatTheSourcesRaise) {
-  const std::map<int, icu::UnicodeString> texts = catalogTexts();
-  const std::set<int> shownByDefaultText = {2497, 2499, 9999};
-  std::set<std::string> withoutText;
-  int raised = 0;
-  for (const auto &file : std::filesystem::recursive_directory_iterator(SOURCES)) {
-    if (!file.is_regular_file()) continue;
-    const std::string source = contentOf(file.path());
-    for (const char16_t *pattern : placesOfNumbers) {
-      for (int number : numbersIn(source.c_str(), pattern)) {
-        ++raised;
-        if (!texts.contains(number) && !shownByDefaultText.contains(number))
-          withoutText.insert(file.path().filename().string() + ": " + std::to_string(number));
-      }
-    }
-  }
-  EXPECT_GT(raised, 0);
-  EXPECT_THAT(withoutText, IsEmpty());
+TEST(MessageCatalog, HasTheSameNumbersAsTheListOfNames) {
+  std::set<int> numbers = {0, 2497, 2499, 9999};  // shown with the default text of the program
+  for (const auto &[number, text] : catalogTexts()) numbers.insert(number);
+  EXPECT_EQ(namedNumbers(), numbers);
 }
 
 }  // namespace

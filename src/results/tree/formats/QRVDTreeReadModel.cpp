@@ -11,15 +11,12 @@
 
 #include "QRVDTreeClassifier.h"
 #include "QRVDTreeDOM.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace {
 
-constexpr int32_t messageSecondTarget = 8652, messageUnknownOptype = 8657, messageNoTarget = 8659,
-                  messageTreeUnreadable = 8660, messageNoDataField = 8664, messageUnknownField = 8665,
-                  messageForeignModel = 8668, messageOldModel = 8669;
-
-short refuse(int32_t message, const QRVInserts &inserts = {}) {
+short refuse(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, inserts);
 }
 
@@ -52,10 +49,10 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
                                       bool featuresFromModel) {
   isNonVYKModel(document);  // sets ivForeignModel
   const bool isVersion2 = isPMML20(document);
-  if (!featuresFromModel && ivForeignModel) return refuse(messageForeignModel);
-  if (!featuresFromModel && !isVersion2) return refuse(messageOldModel);
+  if (!featuresFromModel && ivForeignModel) return refuse(msg::modelOfOtherApplication);
+  if (!featuresFromModel && !isVersion2) return refuse(msg::modelOfOtherPmmlVersion);
   const DOM_Element top = getFirstElementChildNamed(u"Node", treeModelOf(document));
-  if (!top) return refuse(messageTreeUnreadable);
+  if (!top) return refuse(msg::treeNotReadable);
 
   short rc = 0;
   if (featuresFromModel)
@@ -70,13 +67,13 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
     if (rc = updateHashTablesNonVYK(document); rc < 0) return rc;
     crtClassFtrHashTable(document);
   }
-  if (ivNumberOfClasses > cvMaxClasses) return refuse(messageTreeUnreadable);
+  if (ivNumberOfClasses > cvMaxClasses) return refuse(msg::treeNotReadable);
   readCostMatrix();
   readCostMatrixXML(document);
 
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());
   rc = ivRoot->readTreeXML(top, *this, document, hasScoreDistributions);
-  if (rc < 0) return refuse(messageTreeUnreadable);
+  if (rc < 0) return refuse(msg::treeNotReadable);
   // The result of a test task names the fields as its own data does. A validation belongs to the trained
   // model, and keeps the names of that.
   if (!featuresFromModel && !ivGlobal->ivUseValidationData) takeNamesOfData();
@@ -104,7 +101,7 @@ short QRVDTreeClassifier::genFtrList(const QRVDOMDocument &document) {
     const JString name = getAttributeText(field, u"name", document);
     const JString optype = getAttributeText(field, u"optype", document);
     if (optype != "continuous" && optype != "categorical" && optype != "ordinal")
-      return refuse(messageUnknownOptype, {name, optype});
+      return refuse(msg::optypeNotSupported, {name, optype});
     isNumeric.emplace(name, optype == "continuous");
   }
 
@@ -114,15 +111,16 @@ short QRVDTreeClassifier::genFtrList(const QRVDOMDocument &document) {
   for (const DOM_Element &field : schema.getElementsByTagName(u"MiningField")) {
     const JString name = getAttributeText(field, u"name", document);
     const std::u16string_view usage = field.getAttribute(u"usageType");
-    if (usage == u"predicted" && target) return refuse(messageSecondTarget);
-    if (!isNumeric.contains(name)) rc = refuse(messageNoDataField, {name});  // goes on, to raise all of these
+    if (usage == u"predicted" && target) return refuse(msg::moreThanOnePredictedField);
+    if (!isNumeric.contains(name))
+      rc = refuse(msg::modelFieldWithoutDataField, {name});  // goes on, to raise all of these
     if (usage == u"predicted")
       target = name;
     else if (rc == 0 && usage != u"supplementary")
       addFeature(name, isNumeric[name] ? QRV_FTR_CONTINUOUS : QRV_FTR_CATEGORICAL);
   }
   if (rc < 0) return rc;
-  if (!target) return refuse(messageNoTarget);
+  if (!target) return refuse(msg::noPredictedField);
   addFeature(*target, isNumeric[*target] ? QRV_FTR_REGRESSION : QRV_FTR_CLASSIFICATION);
 
   if (ivForeignModel) {
@@ -172,7 +170,7 @@ short QRVDTreeClassifier::updateHashTablesVYK(const QRVDOMDocument &document) {
   for (const auto &feature : ivFeatures) {
     if (!feature->hasCategories()) continue;
     const DOM_Element field = elementOf(*feature, fields, document);
-    if (!field) return refuse(messageNoDataField, {feature->name()});
+    if (!field) return refuse(msg::modelFieldWithoutDataField, {feature->name()});
     for (const DOM_Element &value : getElementChildrenNamed(u"Value", field))
       feature->ivHashTable.convert(getAttributeText(value, u"value", document).view(), false);
   }
@@ -185,7 +183,8 @@ short QRVDTreeClassifier::updateHashTablesNonVYK(const QRVDOMDocument &document)
   for (const DOM_Element &predicate :
        treeModelOf(document).getElementsByTagName(simplePredicateName(ivPMMLVersion))) {
     const int position = ivFeatureDOMList.getIndex(predicate.getAttribute(u"field"));
-    if (position < 0) return refuse(messageUnknownField, {getAttributeText(predicate, u"field", document)});
+    if (position < 0)
+      return refuse(msg::predicateFieldNotInModel, {getAttributeText(predicate, u"field", document)});
     if (QRVDTreeFeature &feature = *ivFeatures[position]; feature.ivType == QRV_FTR_CATEGORICAL)
       feature.ivHashTable.convert(getAttributeText(predicate, u"value", document).view(), false);
   }

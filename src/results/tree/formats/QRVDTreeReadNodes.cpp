@@ -15,20 +15,16 @@
 
 #include "QRVDTreeClassifier.h"
 #include "QRVDTreeDOM.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 
 namespace {
-
-constexpr int32_t messageUnknownField = 8405, messageNotOr = 8644, messageNoPredicate = 8645,
-                  messageTwoThresholds = 8646, messageNotLessThan = 8647, messageNoNumber = 8648,
-                  messageTwoFields = 8649, messageNotEqual = 8650, messageNoScore = 8654,
-                  messageOneChild = 8656, messageSplitsClass = 8662;
 
 // Every node has a count for each class. A document whose tree would have more counts than this is refused: a
 // short one could otherwise ask for more memory than there is.
 constexpr long maxCounts = 1L << 27;
 
-short refuse(int32_t message, const QRVInserts &inserts = {}) {
+short refuse(msg::Number message, const QRVInserts &inserts = {}) {
   return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, message, inserts);
 }
 
@@ -70,7 +66,7 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
                      int &hasScoreDistributions) {
   QRVDTreeNodeCl &node = *next.node;
   const JString score = getAttributeText(next.element, u"score", document);
-  if (score.isEmpty()) return refuse(messageNoScore);
+  if (score.isEmpty()) return refuse(msg::nodeWithoutScore);
   if (!model.ivGlobal->ivClassIsCategorical) {
     int isNumber;
     node._label = static_cast<float>(score.asRealC(isNumber));
@@ -79,7 +75,7 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
 
   const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
   const int id = classes.lookup(score.view());
-  if (id < 0) return refuse(messageNoScore);  // the dictionary lacks this class
+  if (id < 0) return refuse(msg::nodeWithoutScore);  // the dictionary lacks this class
   node._label = static_cast<float>(id);
   if (next.isDummy) {
     setGrpCountsForDummyNode(node);
@@ -113,7 +109,7 @@ short QRVDTreeNodeCl::readTreeXML(const DOM_Element &element, QRVDTreeClassifier
     if (!next.firstChild) continue;
 
     const DOM_Element second = getNextElementSibling(next.firstChild);
-    if (!second) return refuse(messageOneChild);
+    if (!second) return refuse(msg::nodeWithOneChild);
     node.addChildren();
     if (getNextElementSibling(second))
       pending.push_back({&node.child(1), next.element, second, true});
@@ -136,7 +132,7 @@ short QRVDTreeNodeCl::updateTestNonVYK(const DOM_Element &firstChild, const QRVD
       return 0;
     }
   }
-  return refuse(messageNoPredicate);
+  return refuse(msg::nodeWithoutPredicate);
 }
 
 // An own split is one "lessThan", or any number of "equal" on one field, joined by "or".
@@ -147,35 +143,36 @@ short QRVDTreeNodeCl::updateTest(const DOM_Element &firstChild, const QRVDTreeFe
   };
   const DOM_Element compound = getFirstElementChildNamed(u"CompoundPredicate", firstChild);
   if (compound && compound.getAttribute(u"booleanOperator") != u"or")
-    return refuse(messageNotOr, {text(compound, u"booleanOperator"), "CompoundPredicate"});
+    return refuse(msg::operatorNotSupported, {text(compound, u"booleanOperator"), "CompoundPredicate"});
   const std::u16string_view simple = simplePredicateName(_global->ivPMMLVersion);
   const DOM_NodeList predicates = getElementChildrenNamed(simple, compound ? compound : firstChild);
-  if (predicates.empty()) return refuse(messageNoPredicate);
+  if (predicates.empty()) return refuse(msg::nodeWithoutPredicate);
 
   const DOM_Element &first = predicates.front();
   const JString name = text(first, u"field");
   int position;
-  if (findFeature(features, name.view(), position) < 0) return refuse(messageUnknownField, {name, "2"});
+  if (findFeature(features, name.view(), position) < 0) return refuse(msg::noFieldInTreeModel, {name, "2"});
   QRVDTreeFeature &feature = *features[position];
 
   if (feature.ivType == QRV_FTR_CONTINUOUS) {
     if (predicates.size() > 1)
-      return refuse(messageTwoThresholds, {name, DOMStringToJString(simple, document)});
+      return refuse(msg::moreThanOneThreshold, {name, DOMStringToJString(simple, document)});
     if (relMapping(first.getAttribute(u"operator")) != QRVRelation::LESS_THAN)
-      return refuse(messageNotLessThan, {name, text(first, u"operator")});
+      return refuse(msg::operatorDoesNotSuitNumbers, {name, text(first, u"operator")});
     double threshold = 0;
     if (document.getAttributeValue(first, "value", threshold) < 0)
-      return refuse(messageNoNumber, {name, text(first, u"value")});
+      return refuse(msg::thresholdNotANumber, {name, text(first, u"value")});
     _test.emplace(feature, static_cast<float>(threshold));
     return 0;
   }
-  if (feature.ivType != QRV_FTR_CATEGORICAL) return refuse(messageSplitsClass, {name});
+  if (feature.ivType != QRV_FTR_CATEGORICAL) return refuse(msg::predicateNotEvaluated, {name});
 
   std::vector<int> ids;
   for (const DOM_Element &predicate : predicates) {
-    if (text(predicate, u"field") != name) return refuse(messageTwoFields, {name, text(predicate, u"field")});
+    if (text(predicate, u"field") != name)
+      return refuse(msg::splitNamesTwoFields, {name, text(predicate, u"field")});
     if (relMapping(predicate.getAttribute(u"operator")) != QRVRelation::EQUAL)
-      return refuse(messageNotEqual, {name, text(predicate, u"operator")});
+      return refuse(msg::operatorDoesNotSuitCategories, {name, text(predicate, u"operator")});
     ids.push_back(feature.ivHashTable.convert(text(predicate, u"value").view(), false));
   }
   _test.emplace(feature, QRVDTreeSet(std::move(ids)));

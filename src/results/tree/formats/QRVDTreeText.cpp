@@ -26,6 +26,7 @@
 // Numbers are written with the precision of the stream.
 #include "QRVDTextStream.h"
 #include "QRVDTreeClassifier.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "QRVNumber.h"
 
@@ -108,7 +109,7 @@ namespace {
 enum Place { PREDICTION = 1, STATISTICS, TESTED_FEATURE, CONDITION, SET_MEMBER, LABEL, NODES };
 
 short cannotRead(Place place) {
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8404, {int{place}});
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileNotReadable, {int{place}});
 }
 
 void skipLines(std::istream &in, int count) {
@@ -148,7 +149,7 @@ short readTest(std::istream &in, const QRVDTreeFeatures &features, QRVDTreeNodeC
   int position;
   if (!std::getline(in, line)) return cannotRead(TESTED_FEATURE);
   if (findFeature(features, line, position) < 0)
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8405, {line, "2"});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noFieldInTreeModel, {line, "2"});
   QRVDTreeFeature &feature = *features[position];
 
   Words condition(in);
@@ -204,13 +205,13 @@ QRVDTreeFeature *featureFor(QRVDTreeClassifier &model, const JString &name, QRVF
   if (int position; findFeature(model.ivFeatures, name.view(), position) == 0) {
     QRVDTreeFeature &known = *model.ivFeatures[position];
     if (known.ivType == type) return &known;
-    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8406,
+    QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::fieldKindDoesNotMatch,
                       {QRVDTreeFeature::typeString(type), QRVDTreeFeature::typeString(known.ivType)});
     return nullptr;
   }
   const bool isClass = type == QRV_FTR_CLASSIFICATION || type == QRV_FTR_REGRESSION;
   if (isClass && !global.ivHasClassField) return &model.addFeature(name, type);
-  QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8405, {name, "1"});
+  QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noFieldInTreeModel, {name, "1"});
   return nullptr;
 }
 
@@ -246,7 +247,8 @@ short QRVDTreeClassifier::readTree(const JString &label, std::istream &in, bool 
   if (!findFilePosition(in, label)) return cannotRead(LABEL);
   skipLines(in, 2);  // the command line and the program version
   // "Output File Version: 2.0"
-  if (Words(in).skip().skip().skip().real() != 2) return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, 8408);
+  if (Words(in).skip().skip().skip().real() != 2)
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileVersionNotSupported);
   skipLines(in, 1);
   const auto mode = static_cast<QRV_UseMode>(Words(in).skip().integer());
   Words counts(in);
