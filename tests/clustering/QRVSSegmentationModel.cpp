@@ -300,6 +300,23 @@ TEST_F(SegmentationModelTest, GivenSimilaritiesOfNumbersReplaceThoseOfTheirDista
   EXPECT_THAT(clustering.document(), HasSubstr("<Comparisons>"));
 }
 
+TEST_F(SegmentationModelTest, AValueMayBeUnlikeItself) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}});
+  clustering.append("m f m f");
+  const QRVDValueMapping similarities = similaritiesOf({{"m", "m", "0.25"}});
+  clustering.fields[0].similarities = &similarities;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.summary(), "2 2 0.625000");  // the mean of 0.25 and 1
+}
+
+TEST_F(SegmentationModelTest, ACenterIsTheMeanOfTheValuesThatAreThere) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"KIDS", QRV_DISCRETE_NUMERIC}});
+  clustering.append("m|2 m| m|2 f|4 f|4 f|");
+  ASSERT_EQ(clustering.build(), 0);
+  const QRVDCluster &men = *clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0];
+  EXPECT_THAT(men.center, ElementsAre(2, 1, 0));  // their kids, and the parts of m and f
+}
+
 TEST_F(SegmentationModelTest, AWeightThatIsSpreadToOneIsStillWritten) {
   Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
   clustering.append(people);

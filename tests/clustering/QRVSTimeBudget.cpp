@@ -76,7 +76,7 @@ TEST(TimeBudget, AllowsPassesAsLongAsTheFinalOneIsInTime) {
   const auto morePasses = [&](double elapsed) {
     return budget.calcExecTimeIsEnough(QRVS_SEGMENTATION, work(), elapsed).morePasses;
   };
-  EXPECT_GT(morePasses(6), 0);
+  EXPECT_EQ(morePasses(6), 14);  // of three seconds each, and a fifth to spare
   EXPECT_EQ(morePasses(30), 0);
   EXPECT_EQ(budget.calcExecTimeIsEnough(QRVS_SEGMENTATION, work(), 59).rc, -2);
   for (const QRVSPhase phase : {QRVS_WRITING_RESULT, QRVS_FINISHED}) {

@@ -155,6 +155,10 @@ TEST_F(DataCursorTest, CountsTheRecordsThatItSkipped) {
   ASSERT_TRUE(cursor->skipRecord(2));
   EXPECT_EQ(records(*cursor).size(), 2u);
   EXPECT_EQ(cursor->getInputSize(), 4);
+
+  ASSERT_EQ(cursor->rewind(), 0);
+  EXPECT_FALSE(cursor->skipRecord(5));
+  EXPECT_THAT(currentError(), HasSubstr("2318"));  // the end of the data, not a table without rows
 }
 
 TEST_F(DataCursorTest, RefusesWhatItCannotRead) {

@@ -114,11 +114,14 @@ TEST(FieldsStatistics, MergesFieldsByNameWhenTheirOrderDiffers) {
 
 TEST(FieldsStatistics, TurnsAFieldContinuousThatGetsTooManyValues) {
   QRVNumericField size("SIZE");
-  size.setMaxNbOfDiscreteValues(1);
   QRVFieldsStatistics one({}, {&size}), other = loaded("\n1\n0\n\n" + cvSize);
+  size.setMaxNbOfDiscreteValues(2);
+  ASSERT_EQ(one.mergeWith(&other, false), 0);
+  EXPECT_THAT(one.getDiscreteFields(), ElementsAre(&size));
+  size.setMaxNbOfDiscreteValues(1);
   ASSERT_EQ(one.mergeWith(&other, false), 0);
   EXPECT_THAT(one.getContinuousFields(), ElementsAre(&size));
-  EXPECT_EQ(size.getContStatistics()->getValuesSum(), 22.5);
+  EXPECT_EQ(size.getContStatistics()->getValuesSum(), 2 * 22.5);
 }
 
 TEST(FieldsStatistics, CopiesItselfIntoFieldsByName) {
