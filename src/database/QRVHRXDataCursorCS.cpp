@@ -50,7 +50,7 @@ void QRVHRXDataCursorCS::setFieldDescription(const QRVHRXColumnDescr &column) {
     addColumnField(std::make_unique<QRVCategoricalField>(column.name, column.fieldType, std::move(descr)));
 }
 
-// With the parameters of the field from the text.
+// The same, but the text tells the parameters of the field.
 bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDescr &column) {
   auto field = qrvReadField(in, column.name, column.fieldType, std::make_unique<QRVHRXFieldDescr>(column));
   if (!field) return false;

@@ -28,7 +28,8 @@ public:
 
   // From a description in a parameter text (QRVHRXCursorText.cpp), on a connection of its own.
   QRVHRXDataCursorCS(short &rc, QRVBuffer &in, const QRVString &name, QRV_CursorType type = QRV_CURSOR_PLAIN);
-  // Its steps behind the database. What answers false has been raised.
+  // The steps of that constructor after the database has been read. One that fails returns false, and has
+  // raised why.
   bool readTable(QRVBuffer &in);
   bool readColumnDescr(QRVBuffer &in);  // adds the fields
   bool readWhereClause(QRVBuffer &in);

@@ -16,7 +16,7 @@ void traceFailure(const char *operation, const char *call) {
   qrvTraceStep("QRVHRXDatabaseDescrCS::", operation, " ", call, " failed.");
 }
 
-// Of the user of the process; empty for one whom the system does not know.
+// The name of the account that runs the process; empty when the system has none for it.
 QRVString loginName() {
   std::vector<char> texts(16384);
   passwd entry{}, *found = nullptr;

@@ -126,7 +126,7 @@ QRVString encodingOf(std::string_view document, const std::u16string &declared) 
   return "UTF-8";
 }
 
-// Without a byte order mark, and up to the first NUL.
+// The document up to its first NUL, without a byte order mark.
 std::u16string asUTF16BE(std::string document, UConverter &encoding) {
   std::u16string units = QRVString(std::move(document)).asUTF16BE(encoding);
   if (bytesOf(units).starts_with("\xFE\xFF")) units.erase(0, 1);

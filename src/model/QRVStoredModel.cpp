@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::string_view Magic = "QRV\0"sv, DataMagic = "qrv\0"sv;
 constexpr size_t KindAt = 8, DataHeaderAt = 12, NameLengthAt = 32, NameAt = 34;
-// From the beginning of the data header.
+// Positions within the data header.
 constexpr size_t CodePageAt = 4, PMMLLengthAt = 8, DataLengthAt = 12, MethodAt = 16, AdlerAt = 18,
                  DataAt = 22;
 constexpr uint32_t UTF16BE = 16;

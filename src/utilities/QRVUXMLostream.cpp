@@ -21,7 +21,8 @@ constexpr QRVUXMLostream::Escapes QRVUXMLostream::cvCharacterEscapes = [] {
   return escapes;
 }();
 
-// Whoever reads an attribute gets blanks for its tabs and line ends, unless they are references.
+// A reader of XML makes blanks of the tabs and line ends in an attribute, unless they are written as
+// references.
 constexpr QRVUXMLostream::Escapes QRVUXMLostream::cvAttributeEscapes = [] {
   Escapes escapes = cvCharacterEscapes;
   escapes['\t'] = "&#9;";

@@ -271,7 +271,7 @@ public:
     return nullptr;
   }
   Element *lookUp(const QRVString &name) { return const_cast<Element *>(std::as_const(*this).lookUp(name)); }
-  // Of the element that find finds, from 1.
+  // The position, from 1, of the element that find finds.
   std::optional<int32_t> positionOf(const QRVString &text,
                                     QRVXMLText Element::*attribute = &Element::name) const {
     const Element *found = find(text, attribute);
@@ -304,7 +304,8 @@ private:
 
 // ---- Elements ------------------------------------------------------------------------------------------------
 
-// Of attributes, and of children, in one element. One more throws std::length_error when the element is made.
+// So many attributes, and as many lists of children, can one element have. One more throws std::length_error
+// when the element is made.
 inline constexpr size_t QRV_MOST_MEMBERS = 6;
 
 // The attributes or the children of an element, in the order in which they are declared: each enters itself. They

@@ -130,7 +130,7 @@ std::vector<double> QRVNumericField::getAllRealValues() const {
   return values;
 }
 
-// With 15 digits; values that are the same in these get all that they need.
+// The texts have up to 15 digits. Values that would get the same text have as many digits as tell them apart.
 std::vector<QRVString> QRVNumericField::getAllStringValues() const {
   const std::vector<double> values = getAllRealValues();
   std::vector<QRVString> texts;

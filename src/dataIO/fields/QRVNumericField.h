@@ -116,7 +116,7 @@ public:
   void setStatistics(const QRVContinuousStatistics &statistics);
   short setStatistics(const QRVContinuousStatistics::Stored &stored);  // -2 for numbers that cannot be right
   using QRVField::mergeWith;
-  // Its continuous statistics; -2 when it has another name.
+  // Adds the continuous statistics of the other field; -2 when that has another name.
   short mergeWith(const QRVNumericField &other, bool secondPass);
   void forceContinuous();  // with the frequencies that were counted so far
 

@@ -171,7 +171,7 @@ QRVDataInput::State QRVInSampleFilter::getState() const {
   return ivPhase == ENDED ? END_OF_DATA : OPEN;
 }
 
-// To the next record, which gets its verdict, or to the next phase.
+// Goes on to the next record and decides whether it is in the sample, or goes on to the next phase.
 void QRVInSampleFilter::advance() {
   if (ivPhase == OPENED) {
     ivPhase = copyAndOptimizeParameters() < 0 ? BROKEN : STREAMING;

@@ -210,7 +210,8 @@ bool concat(Fields fields, std::string &result) {
   return true;
 }
 
-// Of the text, the first byte (from 1) and the number of bytes. What is not in the text is the empty text.
+// The arguments are the text, the first byte (from 1) and the number of bytes. A part that is not in the text
+// is empty.
 bool subString(Fields fields, std::string &result) {
   result.clear();
   if (!allValid(fields.subspan(1))) return true;

@@ -24,7 +24,7 @@ std::optional<T> valueOf(const QRVField &field) {
     return T(field.getStringValue().view());
 }
 
-// What eval does with a value that may be missing.
+// Puts a value that may be missing into the result of eval, and returns whether there is one.
 template <class T>
 bool deliver(const std::optional<T> &value, T &result) {
   if (value)
@@ -159,7 +159,7 @@ short QRVDiscrTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &field, con
   return readIntervals(*discretization);
 }
 
-// Of several records with the same boundary, or without one, the first counts.
+// Of several records with the same boundary the first one counts; likewise of several without a boundary.
 template <class T>
 short QRVDiscrTerm<T>::readIntervals(const QRVDDiscretization &discretization) {
   const QRVField &boundary = discretization.getBoundaryField(), &value = discretization.getValueField();

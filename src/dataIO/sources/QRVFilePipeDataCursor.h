@@ -50,7 +50,8 @@ protected:
   virtual short finishPass() { return 0; }  // the last input is at its end
   short fail(msg::Number message, const QRVInserts &inserts);  // raises it; the cursor has failed
   short failWithErrno(msg::Number message, const std::string &fileName);
-  // Those that are left in a file, which may use them up. Nothing when it cannot be read.
+  // The number of records that are left in a file. Counting may read them. Nothing when the file cannot be
+  // read.
   std::optional<long> countRecords(QRVRecordReader &reader) const;
 
   std::vector<Input> ivInputs;  // one sequence of records

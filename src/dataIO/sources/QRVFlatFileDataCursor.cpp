@@ -105,7 +105,7 @@ short QRVFlatFileDataCursor::restart(Input &input) {
   return input.reader.rewind() ? skipOffset(input) : fail(msg::dataFileNotRewound, {input.name});
 }
 
-// One pipe among the files makes the size unknown.
+// Counts the records of all files. When one of them is a pipe, the size stays unknown.
 short QRVFlatFileDataCursor::measure() {
   ivInputSize = -1;
   long size = 0;

@@ -35,7 +35,7 @@ std::string_view withoutLeadingSpace(std::string_view text) {
   return text;
 }
 
-// With a constant this is a comparison or two, where starts_with is a call.
+// Faster than starts_with: of a constant start the compiler makes a comparison or two, and no call.
 bool startsWith(std::string_view text, std::string_view start) {
   return text.size() >= start.size() && std::memcmp(text.data(), start.data(), start.size()) == 0;
 }

@@ -161,9 +161,9 @@ void QRVContinuousStatistics::mergeTotals(const QRVContinuousStatistics &other) 
   ivBasicComplete = true;
 }
 
-// Equal buckets get more of their kind on both sides, until they reach the limits of the others as well as they can.
-// That can take any number of them when one reader has seen hardly more than one value: then all lie anew, unless
-// the width was asked for.
+// Adds buckets of the same width on both sides, until the histogram covers the other one. A reader that has
+// seen hardly more than one value has very narrow buckets, and would need too many of them: then all buckets
+// are laid out anew, unless their width was asked for.
 void QRVContinuousStatistics::widenTo(const QRVHistogram &other) {
   const double width = ivHistogram.getWidth(), lowest = other.getLowestLimit(),
                highest = other.getHighestLimit();
@@ -192,7 +192,8 @@ void QRVContinuousStatistics::widenTo(const QRVHistogram &other) {
   ivHistogram = std::move(wider);
 }
 
-// Of a bucket with values. Where sums are missing, all of them lie in its middle.
+// What a bucket holds that is not empty. Without stored sums, its values count as if they all lay in its
+// middle.
 QRVHistogram::Counts QRVContinuousStatistics::countsOf(long number) const {
   const Bucket bucket = getBucket(number);
   const double sum =
@@ -200,7 +201,8 @@ QRVHistogram::Counts QRVContinuousStatistics::countsOf(long number) const {
   return {bucket.frequency, sum, ivHasSquaresSums ? bucket.squaresSum : sum * sum / bucket.frequency};
 }
 
-// Each goes as a whole to where its mean lies, so the widths need not agree.
+// Adds each bucket of the other histogram as a whole to the own bucket in which its mean lies. So their
+// widths need not agree.
 void QRVContinuousStatistics::addBucketsOf(const QRVContinuousStatistics &other) {
   for (const long number : other.ivHistogram.getFilledBuckets()) {
     const QRVHistogram::Counts counts = other.countsOf(number);

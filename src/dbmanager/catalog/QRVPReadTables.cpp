@@ -112,7 +112,7 @@ short QRVPDbManager::getColumnNames(Names &names, const QRVString &table, QRVStr
   return endQuestion({ClassName, "getColumnNames for non-ZYV-platform"}, rc, commit);
 }
 
-// One column, or without a name all of them.
+// Reads the definition of the column of that name, or without a name those of all columns.
 short QRVPDbManager::readColumnDefs(Columns &columns, QRVString &schema, const QRVString &table,
                                     const QRVString &column) {
   columns.clear();

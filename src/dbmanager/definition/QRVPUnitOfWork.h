@@ -14,7 +14,7 @@ public:
     if (!ivHasEnded) qrvCleanUp([this] { ivManager.doRollback(); });
   }
 
-  // With the status of the statements. Returns it, or that of the commit.
+  // Is given the status of the statements: a negative one rolls them back. Returns it, or that of the commit.
   short end(short rc, bool commit) {
     if (rc >= 0 && commit) rc = ivManager.doCommit();
     if (rc < 0) ivManager.doRollback();

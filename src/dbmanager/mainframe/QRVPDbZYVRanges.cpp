@@ -21,7 +21,7 @@ constexpr QRVPTypeSet quotedTypes = {QRVP_CHARACTER, QRVP_VARCHAR, QRVP_GRAPHIC,
 constexpr QRVPTypeSet floatingTypes = {QRVP_DOUBLE, QRVP_FLOAT, QRVP_REAL};
 constexpr QRVPTypeSet otherNumbers = {QRVP_DECIMAL, QRVP_INTEGER, QRVP_SMALLINT};
 
-// Of the constant with which the text begins.
+// The end of the constant with which the text begins.
 size_t closingQuoteIn(std::string_view text) {
   size_t quote = text.find('\'', 1);
   while (quote != nowhere && text.substr(quote + 1).starts_with('\'')) quote = text.find('\'', quote + 2);

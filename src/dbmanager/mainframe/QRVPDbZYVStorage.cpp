@@ -22,7 +22,8 @@ QRVString storageOf(const QRVString &group, const QRVPPartInfo &part) {
   return clauses;
 }
 
-// Of what is not partitioned: it may have the one part 0, which tells its size.
+// For a table space or an index that is not partitioned. It may have one part with the number 0, which tells
+// its size.
 QRVString storageOfWhole(const std::vector<QRVPPartInfo> &parts) {
   const QRVString group = storageGroupPrefix();
   if (group.isEmpty()) return "";
@@ -68,7 +69,7 @@ short QRVPDbZYV::getQRVStorageGroups(Names &groups, bool commit) {
   return endQuestion(operation, rc, commit);
 }
 
-// For the partitions of a table space or an index: there must be one.
+// The groups for the partitions of a table space or an index. There must be at least one.
 short QRVPDbZYV::storageGroupsFor(const QRVString &owner, Names &groups) {
   if (getQRVStorageGroups(groups, false) < 0) return QRV_ERROR;
   return groups.empty() ? qrvpError(msg::noStorageGroup, {owner}) : short{0};

@@ -32,7 +32,7 @@ public:
     execute(ivText);
   }
 
-  // Of the current row, however long it is. NULL is the empty text.
+  // A value of the current row, however long it is. NULL is the empty text.
   QRVString text(SQLUSMALLINT column) { return getData(column, SQL_C_CHAR).value_or("").c_str(); }
 
   bool end() {

@@ -99,7 +99,8 @@ bool QRVStatement::executed(SQLRETURN result) {
     if (result == SQL_NEED_DATA) result = send(*static_cast<const QRVLargeObject *>(object));
   }
   ivFoundRows = result != SQL_NO_DATA_FOUND;
-  // What is done must not fail for lack of memory now, not even for the name of the step.
+  // The statement has been executed: it must not fail now because there is no memory for the name of the
+  // step.
   if (result == SQL_SUCCESS || !ivFoundRows) return true;
   return check(result, "Execution of " + ivName);
 }

@@ -28,7 +28,7 @@ using Registry = std::map<uint64_t, Registration>;  // in the order of registrat
 Registry &registry = *new Registry;  // never destroyed: static objects may own files to the very end
 std::atomic_flag registryLock;
 
-// As long as it lives, signals for this thread wait.
+// While one of these objects lives, signals for its thread wait.
 class SignalsBlocked {
 public:
   SignalsBlocked() {
@@ -59,7 +59,8 @@ void hookTheEnds() {
   const auto removeOnSignal = [] { QRVUFile::removeRegisteredFiles(true); };
   QRVUProcess::atNormalExit([] { QRVUFile::removeRegisteredFiles(false); });
   QRVUProcess::atTheEnd(removeOnSignal);
-  // These end only a process that has no use for them. A server that takes them lives on, and needs its files.
+  // These signals end a process only when it has no handler for them. A server that has one lives on, and
+  // needs its files.
   for (const int signal : {SIGINT, SIGPIPE, SIGALRM, SIGUSR1, SIGUSR2}) {
     struct sigaction action;
     if (sigaction(signal, nullptr, &action) == 0 && action.sa_handler == SIG_DFL)

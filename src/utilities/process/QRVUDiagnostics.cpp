@@ -121,7 +121,7 @@ void qrvTraceShowEnvVar(const std::string &name, std::ostream &out) {
 
 namespace {
 
-// In single quotes the shell takes every character as it is, but the quote.
+// Between single quotes the shell takes every character as it is, except the quote itself.
 std::string asShellWord(const std::string &text) {
   std::string word = "'";
   for (const char character : text) word += character == '\'' ? "'\\''" : std::string(1, character);

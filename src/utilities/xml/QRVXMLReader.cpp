@@ -93,7 +93,7 @@ struct Tables : XMLInitializer {
 // every reader.
 class Library {
 public:
-  // It never ends: when the process does, other threads may still read.
+  // Never destroyed: other threads may still read while the process ends.
   static Library &started() {
     static Library &library = *new Library;
     static const bool isStarted = library.start();  // tried again after an exception
