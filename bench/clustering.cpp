@@ -82,7 +82,7 @@ void score(benchmark::State &state) {
   std::vector<QRVSActiveField> active;
   short rc = 0;
   for (QRVField &field : fields.fields)
-    active.emplace_back(rc, QRVClusteringFieldSettings{{&field}}, active.size());
+    active.emplace_back(rc, QRVFieldSettings{&field}, active.size());
   QRVSSegments segments(result, active, nbClusters);
 
   std::vector<QRVSSegments::Record> records(nbRecords);

@@ -5,6 +5,7 @@
 
 #include "../tests/messaging/reportTables.h"
 #include "QRVHRXDatabaseDescr.h"
+#include "QRVMessages.h"
 #include "QRVMsg.h"
 #include "scratchDatabase.h"
 
@@ -58,13 +59,13 @@ void progressReport(benchmark::State &state) {
   Call call;
   QRVMsg &messaging = *QRVMsg::getInstance();
   if (messaging.iinitStatus("PROGRESS", true) != 0) state.SkipWithError("no progress table");
-  for (auto _ : state) messaging.iupdateStatusPhase(3052, 1, 0.5);
+  for (auto _ : state) messaging.iupdateStatusPhase(msg::buildingClusters, 1, 0.5);
 }
 BENCHMARK(progressReport)->UseRealTime();
 
 void raisedMessage(benchmark::State &state) {
   Call call;
-  for (auto _ : state) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2750, {"SCHEMA", "TABLE"});
+  for (auto _ : state) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::errorTableNotFound, {"SCHEMA", "TABLE"});
 }
 BENCHMARK(raisedMessage);
 
