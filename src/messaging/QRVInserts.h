@@ -1,7 +1,7 @@
 // What the placeholders {0} to {8} of a message text stand for: texts in the code page of the call, and whole
 // numbers.
 //
-//   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, 2700, {fieldName, maximum});
+//   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::tooManyDifferentValues, {fieldName, maximum});
 #pragma once
 
 #include <array>
