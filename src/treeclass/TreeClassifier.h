@@ -30,7 +30,7 @@ public:
   void genDistr();
 
   // Writes the tree into ivOut as a block of a text tree file, whose label tells whether it has been pruned.
-  // Nothing before the tree has grown.
+  // Before the tree has grown it writes nothing.
   void ReportCurrentState() const;
 
   // ---- Costs ----------------------------------------------------------------------------------------------
@@ -41,8 +41,8 @@ public:
   // ---- Classification (TreeClassifierData.cpp) ------------------------------------------------------------
   // A tree that was read has the nodes and the splits of a grown one; only its costs are still as given.
   void prepareTree4Classify() { normalizeCostMatrix(); }
-  // With update the records become those of the nodes, as a test result shows them. Leaves the data closed,
-  // and in its fields the statistics of the pass and the model's categories.
+  // With update each record is also counted among the nodes' own, which a test result shows. Afterwards the
+  // data is closed, and its fields hold the statistics of this pass and the categories of the model.
   short classifyData(bool update);
   // A field for each input feature, and the prediction for the values that such fields hold.
   std::vector<std::unique_ptr<QRVField>> genInputFields() const;

@@ -14,7 +14,7 @@ namespace {
 constexpr int64_t TreeBytes = 32;
 constexpr int32_t FewestSlots = 64;
 
-// What a list of itemsets that end at a node is charged besides them: it grows by two slots at a time.
+// The charge for the list of the itemsets that end at a node, without these. It grows by two slots at a time.
 int64_t endHereBytes(int32_t count) {
   return count < 2 ? 0 : 4 * (count + count % 2);
 }

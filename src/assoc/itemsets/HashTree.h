@@ -51,7 +51,8 @@ public:
   String *get_str(Item head, const String &rest) const;
   String *get_str(const String &rest, Item tail) const;
   String *get_str(const String &itemset, size_t start, size_t length) const;
-  // In the leaf that they lead to, a longer itemset that begins with them will do.
+  // Looks for the items of both, one after the other. In a leaf, it also takes a longer itemset that begins
+  // so.
   String *get_str(const String &first, const String &second) const;
   static bool str_cat_cmp(const String &itemset, const String &first, const String &second);  // it begins so
 

@@ -116,7 +116,8 @@ double Binomial::RightTail(int32_t n, double p, double x) {
   if (first == n) return std::max(n * std::log(p), Lowest);
 
   double sum = Negligible;
-  for (int64_t k = std::max(first, 0.0), step = 1; k < n; k += step, step *= 2) {
+  int64_t k = static_cast<int64_t>(std::max(first, 0.0)), step = 1;
+  while (k < n) {
     double block = Choose::stirling(n, k) + k * std::log(p) + (n - k) * std::log(1 - p);
     const double ratio = (n - k) / (k + 1.0) * p / (1 - p);
     if (k + step >= n) {
@@ -125,6 +126,8 @@ double Binomial::RightTail(int32_t n, double p, double x) {
       block += std::log((1 - std::pow(ratio, step)) / (1 - ratio));
     }
     if (block > Negligible) sum = sum > Negligible ? std::log(std::exp(sum) + std::exp(block)) : block;
+    k += step;
+    step *= 2;
   }
   return std::max(sum, Lowest);
 }

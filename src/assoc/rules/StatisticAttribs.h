@@ -15,7 +15,7 @@ inline bool isWithinRatio(double value, double expected, double ratio) {
   return expected / ratio < value && value < expected * ratio;
 }
 
-// Of the confidence intervals, as a fraction; without one above 0 there are none.
+// The level of the confidence intervals, as a fraction. Unless it is above 0 there are no intervals.
 struct ConfidenceLevel {
   explicit ConfidenceLevel(double level);
   std::optional<double> z;  // searched once for all itemsets
@@ -24,7 +24,7 @@ struct ConfidenceLevel {
 // Supports are taken as parts of so many transactions, or customers.
 struct StatisticAttribs {
   static void setPvalLiftConf(XString &itemset, const DbStat &db, int32_t base, const ConfidenceLevel &level);
-  // For all in a tree that have no mark: of XString, and of XSequence.
+  // The same for all itemsets of a tree that have no mark: a tree of XString, and one of XSequence.
   static void itemsets_pv_lift_ci(HashTree &tree, const DbStat &db, int32_t base,
                                   const ConfidenceLevel &level);
   static void sequences_pv_lift_ci(HashTree &tree, const DbStat &db, const ConfidenceLevel &level);

@@ -119,7 +119,8 @@ size_t AprioriGen::joinWith(const String &partner) {
   return 2;
 }
 
-// Whether one of the parts is missing that lack the item at one of these positions.
+// Whether a part of the candidate is not known, and so not large. A part lacks the item at one of these
+// positions.
 bool AprioriGen::small_substr(size_t firstLeftOut, size_t endLeftOut) {
   const auto isSelected = [this](Item item) { return ivOptions.select->is_set(item); };
   for (size_t leftOut = firstLeftOut; leftOut < endLeftOut; ++leftOut) {

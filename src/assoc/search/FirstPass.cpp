@@ -57,7 +57,7 @@ void prune_ftax(std::optional<FlatTax> &lists, const Taxonomy &taxonomy, const H
   lists = create_ftax(taxonomy, tree, range, limit);
 }
 
-// Also the items that constraints do not select: they may stand beside selected ones.
+// Takes also the items that constraints do not select, since they may stand beside selected ones.
 std::unique_ptr<HashTree> Apriori::mk_first_pass() {
   std::unique_ptr<HashTree> large = new_cHashTree(dbStat);
   AlgStat::Row &row = stat.open();

@@ -291,18 +291,19 @@ Scope PassLoop::scope() const {
   return {ftax ? &*ftax : nullptr, filter ? &*filter : nullptr, rest ? &*rest : nullptr};
 }
 
-// For one more length, which may take half as much again as the last.
+// Whether there is memory for the candidates of one more length, which may take half as much again as the
+// last.
 bool PassLoop::hasRoomBeside(const HashTree &candidates, int64_t lastBytes) const {
   return memory.free() - candidates.memUsed() > 1.5 * lastBytes;
 }
 
-// In the open row of the statistics.
+// Enters the memory in use in the open row of the statistics.
 void PassLoop::noteMemory(int64_t candidateBytes) {
   chargeFound();
   stat.open().mem_used = memory.used() + candidateBytes;
 }
 
-// On the whole scale.
+// Reports on the whole scale again, after a part of it.
 bool PassLoop::reportAnew(double value) {
   progress.endRange();
   progress.lastProgress = value;

@@ -12,7 +12,7 @@ public:
   QRVDAssociationResult();
   void setFields(const QRVField &itemField, const QRVField &groupField);
 
-  // Each takes the place of the list before. Who has no more use for a list moves it in.
+  // Each list replaces the earlier one. A caller that needs its list no longer moves it in.
   // An item has a display name when that is not empty, and not its value.
   void importItems(std::vector<QRVString> items, std::vector<QRVString> mappedItems = {});
   void importItemWeights(std::optional<std::vector<double>> weights) { ivItemWeights = std::move(weights); }

@@ -87,7 +87,7 @@ public:
     ivCenterFields = std::move(fields);
   }
   const std::vector<QRVDNormalizedField> &getCenterFields() const { return ivCenterFields; }
-  // For fields that name none, as a document that was read says; else empty.
+  // That of the fields that name none. Only a document that was read has one; otherwise it is empty.
   const QRVString &getDefaultCompareFunction() const { return ivDefaultCompareFunction; }
 
   // ---- The run --------------------------------------------------------------------------------------------

@@ -30,6 +30,7 @@ inline void qrvStartExtensionXML(QRVUXMLostream &out, const char *name) {
   out.writeAttr("name", name);
 }
 
-// Nothing for a Matrix that cannot be read or is not square. The order is for one that tells none.
+// Reads a Matrix element: nothing when it cannot be read or is not square. The order is the number of rows of
+// one that does not tell it.
 std::optional<QRVDSymmMatrix<double>> qrvReadSimilaritiesXML(const QRVDOMDocument &document,
                                                              const DOM_Element &element, long order);

@@ -78,7 +78,7 @@ void checkCompareFunction(const QRVString &function, const QRVField &field, cons
     qrvWarn(msg::compareFunctionDoesNotSuit, {function, field.getName(), expected});
 }
 
-// Nothing after a warning.
+// The similarities of the field's values; nothing, after a warning, when they cannot be used.
 std::optional<QRVDSymmMatrix<double>> readValueSimilarities(const QRVDOMDocument &document,
                                                             const DOM_Element &element,
                                                             const QRVField &field) {

@@ -131,7 +131,7 @@ bool readValue(const QRVDOMDocument &document, const DOM_Element &element, QRVSt
   return document.getAttributeValue(element, "value", value) == 0;
 }
 
-// What the first of two arrays in the field's statistics lists.
+// The values that the field's statistics list, in the first of two arrays; none without such a list.
 template <class Value>
 std::vector<Value> valuesOfStatistics(const QRVDOMDocument &document, const QRVField &field) {
   const DOM_NodeList all = qrvFindSection(document, "ModelStats").getElementsByTagName(u"UnivariateStats");

@@ -20,6 +20,6 @@ void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
 // somebody else's folder, is written in place. Returns the function's status, or -2 without a message when the
 // file fails.
 short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write);
-// The same for a document, which is kept as far as the function has come.
+// The same for an XML document. It replaces the old file also when the function has failed.
 short qrvWriteXMLFile(const QRVString &fileName, int precision,
                       const std::function<short(QRVUXMLostream &)> &write);

@@ -76,7 +76,7 @@ public:
   QRVString getPredictedFieldName() const;  // else that of the field with this usage; empty for none
   double getMeanOfPredictedField() const { return ivMeanOfPredictedField; }
   void setMeanOfPredictedField(double mean) { ivMeanOfPredictedField = mean; }
-  // Of a categorical one: so many of its first values are predicted. A document names them.
+  // Of a categorical predicted field, only so many of its first values are predicted. A document names them.
   long getNbOfPredictedValues() const { return ivNbOfPredictedValues; }
   void setNbOfPredictedValues(long count) { ivNbOfPredictedValues = count; }
   const std::vector<QRVString> &getPredictedValues() const { return ivPredictedValues; }

@@ -7,7 +7,7 @@
 struct QRV_EXPORT QRVDBasicPartition {
   QRVDBasicPartition(QRVString itsName = {}, std::vector<QRVDiscreteStatistics> discrete = {},
                      std::vector<QRVContinuousStatistics> continuous = {});
-  // Without records, in the buckets of the result's fields.
+  // A partition without records, whose histograms have the buckets of the result's fields.
   QRVDBasicPartition(QRVString itsName, const QRVDResult &result);
 
   QRVDBasicPartition(const QRVDBasicPartition &) = default;

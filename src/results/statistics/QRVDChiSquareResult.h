@@ -72,7 +72,8 @@ private:
   bool ivValid = false;
 };
 
-// For people. With the table, it leaves the stream at 15 digits.
+// Writes the outcome for people to read. When it writes the table too, the stream keeps a precision of 15
+// digits.
 QRV_EXPORT std::ostream &operator<<(std::ostream &out, const QRVDChiSquareResult &test);
 
 // Ends a test, of any kind, that the data is too poor for, with -2. That is common when all fields are tested

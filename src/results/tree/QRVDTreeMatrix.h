@@ -24,7 +24,7 @@ public:
   double &val(int row, int column) { return (*this)[row][column]; }
   double val(int row, int column) const { return (*this)[row][column]; }
 
-  // What does not fit is told on standard output, and answered with nothing or 0.
+  // When sizes or indexes do not fit, these say so on standard output, and return nothing or 0.
   static std::optional<QRVDTreeMatrix> Multiply(const QRVDTreeMatrix &a, const QRVDTreeMatrix &b);
   double rowMultiply(std::span<const float> weights, int row) const;  // a weight for each column
 

@@ -45,7 +45,8 @@ void QRVDTreeNodeCl::deleteLeaves() {
 
 namespace {
 
-// What the leaves give, added subtree by subtree.
+// Adds up what measure(leaf) gives for all leaves. It adds subtree by subtree: in another order the sum would
+// be rounded differently.
 template <class Measure>
 float sumOfLeaves(const QRVDTreeNodeCl &top, Measure measure) {
   std::vector<float> sums;  // of the subtrees that wait for their sibling

@@ -28,7 +28,7 @@ private:
   static bool isSmall(int id) { return id >= 0 && id < 64; }
 
   std::vector<int> ivIds;
-  // The same once more, for the question that each record asks.
+  // The same ids in a form that is searched quickly: each record asks whether one of them is its own.
   uint64_t ivSmallIds = 0;      // a bit for each
   std::vector<int> ivLargeIds;  // sorted
 };

@@ -47,7 +47,7 @@ private:
 
   std::unordered_map<const TreeNode *, TreePrediction> ivPredictions;  // for records that end only there
 
-  // Of the record that is on its way.
+  // About the record that is being classified.
   std::vector<TreeNode *> ivSecondSides;  // that it has still to go down
   std::vector<const TreeNode *> ivEnds;   // where it has ended
   std::vector<int32_t> ivCounts;          // of those nodes, by class

@@ -24,11 +24,11 @@ public:
 
   long size() const { return ivSize; }
   void shorten(long size) { ivSize = size; }
-  // What lies between the end and the position is to be written later.
+  // The position may be behind the end of the list. The caller then writes the entries between them later.
   short write(long position, std::span<const SprintAtt> entries);
   short insert(std::span<const SprintAtt> entries) { return write(ivSize, entries); }
   short read(long position, std::span<SprintAtt> entries) const;
-  // By value; equal values keep their order. Returns 1 for an empty list.
+  // Sorts by value; equal values keep their order. Returns 1 for an empty list.
   short sort();
 
 private:

@@ -45,7 +45,7 @@ QRV_EXPORT float bestDec(const TreeNode &node);  // that class for the node's re
 inline long stepsOfDecision(const TreeNode &node) {
   return std::min<long>(node._points, node.groups()) * node.groups();
 }
-// Of so many records in or below the node, in natural units.
+// The entropy of the classes among so many records in or below the node, in natural units.
 QRV_EXPORT float entropy(const TreeNode &node, long points, std::span<const int32_t> counts);
 // Gives the node its prediction, and tells whether it may be split. If not, it keeps no test.
 QRV_EXPORT bool isImpure(TreeNode &node, const TreeGlobal &global);
@@ -72,9 +72,9 @@ QRV_EXPORT bool addDistr(TreeNode &top, const QRVDTreeFeatures &features, TreeGl
 // Counts a record in them. One without its class has the node's prediction for it.
 QRV_EXPORT void addElem(TreeNode &node, const QRVDTreeFeatures &features, std::span<const float> record);
 
-// What records have left in a whole subtree, as flat lists. Loading needs a subtree of the same shape.
+// Copy the distributions of a whole subtree into flat lists, and from there into a subtree of the same shape.
 QRV_EXPORT QRVDTreeSavedDistributions saveDistr(const TreeNode &top);
 QRV_EXPORT void loadDistr(TreeNode &top, QRVDTreeSavedDistributions saved);
-// Likewise of each node its points, those classified, and its counts.
+// The same for the numbers of records in each node: all, those classified, and those of each class.
 QRV_EXPORT std::vector<int32_t> savePopn(const TreeNode &top);
 QRV_EXPORT void loadPopn(TreeNode &top, const std::vector<int32_t> &saved);

@@ -79,7 +79,7 @@ QRV_EXPORT short ReportMemoryError(const TreeGlobal &global);  // returns -2
 QRV_EXPORT short CheckMemoryUsage(const TreeGlobal &global);   // does so beyond what is tolerated
 QRV_EXPORT short WarnMemoryUsage(TreeGlobal &global);          // 1 the first time beyond the budget, else 0
 
-// So many bytes stand in the account as long as this lives.
+// Adds so many bytes to the account of memory for as long as it lives.
 class MemoryBooking {
 public:
   MemoryBooking(TreeGlobal &global, long bytes) : ivGlobal(global), ivBytes(bytes) {
