@@ -39,9 +39,9 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
   if (nbValues > cvManyValues) {
     const QRVInserts inserts = {ivField->getName(), nbValues};
     warn(msg::clusteringMayBeSlow, inserts);
-    if (qrvsReport([&](QRVMsg &to) { return to.iupdateStatusMessage(msg::clusteringMayBeSlow, inserts); }) <
-        0)
-      rc = QRV_ERROR;
+    const short reported =
+        qrvsReport([&](QRVMsg &to) { return to.iupdateStatusMessage(msg::clusteringMayBeSlow, inserts); });
+    if (reported < 0) rc = QRV_ERROR;
   }
   ivRows.resize(nbValues);
   if (ivNumber && rc >= 0 && compareNumbers() < 0) rc = QRV_ERROR;
@@ -125,8 +125,8 @@ void QRVSActiveField::setValueWeights(const std::vector<double> &probabilities) 
     if (probability <= 0) {
       weight = 0;
     } else if (isLog) {
-      weight =
-          std::max(0.0, -std::log(probability));  // rounding may have made a probability a little more than 1
+      // Rounding may have made a probability a little more than 1.
+      weight = std::max(0.0, -std::log(probability));
     } else {
       weight = 1 / probability;
     }

@@ -184,10 +184,9 @@ short QRVSSegmentationModel::calculateQuality() {
 // After a training pass.
 short QRVSSegmentationModel::reportSegments() {
   if (ivSegments->removeEmpty() > 0) {
-    if (const short rc =
-            qrvsReport([](QRVMsg &to) { return to.iupdateStatusMessage(msg::emptyClustersRemoved); });
-        rc < 0)
-      return rc;
+    const short rc =
+        qrvsReport([](QRVMsg &to) { return to.iupdateStatusMessage(msg::emptyClustersRemoved); });
+    if (rc < 0) return rc;
   }
   if (const short rc = calculateQuality(); rc < 0) return rc;
   traceQuality();
