@@ -233,6 +233,21 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
   }
 }
 
+TEST_F(SegmentationModelTest, AnOutlierThatCountsAsMissingChangesNoWeight) {
+  for (const char *last : {"m|95", "m|"}) {
+    Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"AGE", QRV_CONTINUOUS}});
+    clustering.append("m|30 m|35 f|50 f|60 m|60");
+    clustering.append(last);
+    auto &age = static_cast<QRVNumericField &>(*clustering.fields[1].field);
+    age.setLimits(25, 65);
+    age.setOutlierTreatment(QRV_AS_MISSING);
+    clustering.fields[1].similarityScale = 10;
+    clustering.fields[1].valueWeighting = QRV_LOG;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_EQ(clustering.summary(), "4 2 0.866822") << last;
+  }
+}
+
 TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
   for (const auto &[minutes, expected] :
        {std::pair(0, "7 2 3 1 0.798942"), std::pair(1, "7 2 2 1 1 0.819209")}) {
@@ -310,11 +325,19 @@ TEST_F(SegmentationModelTest, AValueMayBeUnlikeItself) {
 }
 
 TEST_F(SegmentationModelTest, ACenterIsTheMeanOfTheValuesThatAreThere) {
-  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"KIDS", QRV_DISCRETE_NUMERIC}});
-  clustering.append("m|2 m| m|2 f|4 f|4 f|");
+  Clustering clustering({{"SEX", QRV_CATEGORICAL},
+                         {"KIDS", QRV_DISCRETE_NUMERIC},
+                         {"AGE", QRV_CONTINUOUS},
+                         {"SIZE", QRV_CONTINUOUS}});
+  clustering.append("m|2|34|1 m||34|2 m|2|37|3 f|4|64|1 f|4|64|2 f||64|3");
+  static_cast<QRVNumericField &>(*clustering.fields[2].field).setLimits(30, 70);
+  clustering.fields[3].usage = QRV_SUPPLEMENTARY;
   ASSERT_EQ(clustering.build(), 0);
   const QRVDCluster &men = *clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0];
-  EXPECT_THAT(men.center, ElementsAre(2, 1, 0));  // their kids, and the parts of m and f
+  EXPECT_THAT(men.center, ElementsAre(35, 2, 1, 0));  // their age, their kids, and the parts of m and f
+  // Centers count from the smallest value, whatever the limits.
+  for (const char *lowest : {"orig=\"34\" norm=\"0\"", "orig=\"2\" norm=\"0\""})
+    EXPECT_THAT(clustering.document(), HasSubstr(lowest));
 }
 
 TEST_F(SegmentationModelTest, AWeightThatIsSpreadToOneIsStillWritten) {
@@ -471,11 +494,16 @@ TEST_F(SegmentationModelTest, DataWithoutRecordsOrDifferencesIsRefused) {
   EXPECT_LT(empty.build(), 0);
   EXPECT_EQ(currentError(), 3101);
 
-  QRVMsg::getInstance()->iresetMessage();
-  Clustering constant({{"SEX", QRV_CATEGORICAL}});
-  constant.append("m m m");
-  EXPECT_LT(constant.build(), 0);
-  EXPECT_EQ(currentError(), 3183);
+  // A second value needs two percent of the records, those without a value included.
+  for (const auto &[last, error] : {std::pair("m", 0), {" m", 3183}}) {
+    QRVMsg::getInstance()->iresetMessage();
+    Clustering nearlyConstant({{"SEX", QRV_CATEGORICAL}});
+    nearlyConstant.append("f");
+    for (int i = 0; i < 48; ++i) nearlyConstant.append("m");
+    nearlyConstant.append(last);
+    EXPECT_EQ(nearlyConstant.build() < 0, error != 0);
+    EXPECT_EQ(currentError(), error);
+  }
 }
 
 // Each of the three passes asks for three records, and once more for their end.

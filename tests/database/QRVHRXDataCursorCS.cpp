@@ -267,12 +267,13 @@ TEST_F(DataCursorTest, ACommentBehindTheConditionLeavesTheOrder) {
 // A server before release 2.1 gives its rows one by one.
 TEST_F(DataCursorTest, LeavesOutRowsWithAFault) {
   database.run("CREATE TABLE T (S VARCHAR(9))");
-  database.run("INSERT INTO T VALUES ('1'), ('two'), ('3'), ('four')");
+  database.run("INSERT INTO T VALUES ('1'), ('two'), ('3'), ('1e999')");
   for (const char *release : {"02.01.0000", "01.02.0000"}) {
     setenv("HRX_RELEASE", release, true);
     EXPECT_THAT(recordsOf("T", {{{"S", QRV_CONTINUOUS}}}), ElementsAre("1", "3")) << release;
     unsetenv("HRX_RELEASE");
   }
+  EXPECT_THAT(contentOf(errorLog), HasSubstr("Records read: 4, rejected: 2"));
 }
 
 // Else the rest of the table would be taken for all of it.

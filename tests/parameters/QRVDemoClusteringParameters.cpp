@@ -443,6 +443,12 @@ TEST_F(ClusteringParametersTest, WhatDoesNotFitIsMendedWithAWarning) {
     SCOPED_TRACE(change.replacement);
     EXPECT_EQ(messagesOf(replaced(cvTask, change.part, change.replacement), rc), messages);
   }
+
+  short rc = 0;
+  QRVDemoClusteringParameters parameters(
+      rc, replaced(cvTask, "similarityScale=\"10\"", "similarityMatrix=\"alike\""), connection);
+  parameters.checkParameters();
+  EXPECT_EQ(parameters.ivFields[0].similarities, nullptr);  // else the numbers would be compared by it
 }
 
 }  // namespace

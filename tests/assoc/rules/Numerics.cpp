@@ -36,7 +36,7 @@ TEST(Numerics, BisectionTakesTheEndsInAnyOrderAndTellsOfWrongOnes) {
 
 TEST(Numerics, ChiSquareTellsCorrelatedProperties) {
   EXPECT_EQ(Stat::ChiSquare(100, 0, 0, 40), 0);
-  EXPECT_DOUBLE_EQ(Stat::ChiSquare(100, 35, 50, 50), 16);
+  EXPECT_DOUBLE_EQ(Stat::ChiSquare(100, 24, 40, 30), 200 / 7.0);
   EXPECT_TRUE(Stat::correlated(16));
   EXPECT_FALSE(Stat::correlated(6.63));
 }
@@ -50,7 +50,7 @@ TEST(Numerics, BinomialCoefficientsAndTailsAreNearTheExactOnes) {
 
   // The exact tail from 61 on is 0.0176; the series overrate it a little.
   EXPECT_NEAR(Binomial::RightTail(100, 0.5, 0.205), std::log(0.0176), 0.05);
-  EXPECT_DOUBLE_EQ(Binomial::LeftTail(100, 0.5, 0.205), Binomial::RightTail(100, 0.5, 0.205));
+  EXPECT_NEAR(Binomial::LeftTail(100, 0.3, 0.32), std::log(0.0165), 0.05);  // that of up to 20
   EXPECT_EQ(Binomial::RightTail(100, 0.5, 1), -125);
   EXPECT_DOUBLE_EQ(Binomial::RightTail(10, 0.5, 0.9), 10 * std::log(0.5));
 }

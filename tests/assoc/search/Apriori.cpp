@@ -164,15 +164,18 @@ TEST(Apriori, FindsTheSameInBatches) {
 
 TEST(Apriori, AConditionOfSeveralTermsGivesTheRulesOfItsItemsets) {
   const Messages messages;
-  const Market market(120, 14, 4, 1);
+  Market market(120, 14, 4, 1);
+  market.parents = {{4, 20}};
   for (const bool isExcluding : {false, true}) {
     Shop shop({});
     market.fill(shop);
     shop.prepare("-supcnt 4");
     // No pair has all three.
-    shop.constrain(ConstraintKind::COMPLEX, R"(or 3 . item 0 "2" . item 0 "3" . desc 0 "4")");
+    shop.constrain(ConstraintKind::COMPLEX, R"(or 3 . item 0 "2" . item 0 "3" . desc 0 "20")");
     shop.condition.exclude = isExcluding;
-    const auto isWanted = [&](Set set) { return ((set & 0b11100) == 0b11100) != isExcluding; };
+    const auto isWanted = [&](Set set) {
+      return ((set & 0b1100) == 0b1100 && (set & (bit(4) | bit(20)))) != isExcluding;
+    };
     const Rules rules = expected(market.frequent(4), isWanted).rules;
     EXPECT_EQ(mine(shop).rules, rules);
     EXPECT_GT(rules.size(), 5u);

@@ -135,7 +135,9 @@ TEST(Sequence, IsMeasuredAgainstItsItemsets) {
                                sequenceOf({{1, 2}, {3}}, 20)})
     tree.add(std::make_unique<XSequence>(each));
   DbStat stat;
-  stat.ntrans = stat.ncust = 100;
+  stat.cust = true;
+  stat.ncust = 100;
+  stat.ntrans = 400;
   StatisticAttribs::sequences_pv_lift_ci(tree, stat, ConfidenceLevel(0));
   EXPECT_DOUBLE_EQ(tree.get_str(sequenceOf({{1, 2}, {3}}))->get_lift(), 3);
   EXPECT_DOUBLE_EQ(tree.get_str(sequenceOf({{1, 2}}))->get_lift(), 1);

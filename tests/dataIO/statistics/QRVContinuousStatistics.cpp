@@ -60,6 +60,7 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
       {{.unit = QRV_STAND_DEV, .width = 0.75}, {2, 4, 6}, 1, 7, {0, 1, 0, 1, 1, 0}},
       {{.unit = QRV_RANGE, .width = 0.5}, {7, 7}, 7, 8, {0, 2, 0}},
       {{.unit = QRV_NICE_STAND_DEV, .width = 0.75}, {2, 4, 6}, 2, 6, {0, 1, 0, 1, 0, 1}},
+      {{.unit = QRV_NICE_RANGE, .width = 0.5}, {2, 4, 6}, 2, 6, {0, 1, 0, 1, 0, 1}},
       {{.unit = QRV_STAND_DEV, .lowestLimit = -5, .highestLimit = 5}, {2, 4, 6}, 2, 8, {0, 1, 1, 1, 0}},
       // 0.66 becomes 0.5.
       {{.unit = QRV_NICE_ABSOLUTE, .nbBuckets = 10, .lowestLimit = -3.3, .highestLimit = 3.3},
@@ -89,6 +90,16 @@ TEST(ContinuousStatistics, NiceBucketsAroundTheMeanEndWithTheData) {
     EXPECT_EQ(buckets.getLowestLimit(), lowest);
     EXPECT_EQ(buckets.getHighestLimit(), highest);
     EXPECT_EQ(buckets.getNbBuckets(), nbBuckets);
+  }
+}
+
+TEST(ContinuousStatistics, KeepsTheBucketsOfItsFirstValuesUnlessMoreThanTwoPercentLieOutside) {
+  for (const long outside : {2, 3}) {
+    QRVContinuousStatistics statistics({.nbBuckets = 2});
+    statistics.startWith(std::vector<double>{0, 10}, std::vector<long>{50, 50 - outside});
+    statistics.update(20, true, outside);
+    statistics.complete();
+    EXPECT_EQ(statistics.isComplete(), outside == 2);
   }
 }
 

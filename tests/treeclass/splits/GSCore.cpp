@@ -39,8 +39,11 @@ private:
     for (SplitSide &side : sides) side.counts.resize(ivNode.groups());
     for (const Record &record : ivRecords) {
       SplitSide &side = sides[test.apply(record) ? 0 : 1];
+      const double target = record.back();
       ++side.points;
-      ++side.counts[static_cast<int>(record.back())];
+      ++side.counts[ivGlobal.ivClassIsContinuous ? 0 : static_cast<int>(target)];
+      side.sum += target;
+      side.squares += target * target;
     }
     return sides;
   }
@@ -123,9 +126,9 @@ protected:
 TEST_F(Splits, AreThoseOfAPlainSearchInEveryNode) {
   const int seeds = getenv("SPLIT_SEEDS") ? atoi(getenv("SPLIT_SEEDS")) : 1;  // for a longer search by hand
   for (int seed = 1; seed <= seeds; ++seed)
-    for (const char *options : {"-i g", "-i n -growthDepth 3"}) {
-      SCOPED_TRACE(options + (" seed " + std::to_string(seed)));
-      noisyRecords(120, "C", seed);
+    for (const auto &[target, options] : {std::pair("C", "-i g"), {"C", "-i n -growthDepth 3"}, {"Y", ""}}) {
+      SCOPED_TRACE(std::string(target) + options + " seed " + std::to_string(seed));
+      noisyRecords(120, target, seed);
       ASSERT_EQ(grow(options), 0);
       std::vector<Record> records;
       DataVector record;
@@ -143,12 +146,12 @@ TEST_F(Splits, AreScoredByTheMeasureOfTheSettings) {
   for (int i = 0; i < 8; ++i) addVector(node, i < 3 ? 0 : 1);
   const BestSplit best(node, settings);
   const std::pair<TreeGlobal::ImpurityMeasure, double> cases[] = {
-      {TreeGlobal::GINI, -0.1875},  {TreeGlobal::TWOING, 0.140625},      {TreeGlobal::NO_MEASURE, 0},
-      {TreeGlobal::DISTANCE, 0.75}, {TreeGlobal::GAIN_RATIO, 0.5487949},
+      {TreeGlobal::GINI, -0.3666667}, {TreeGlobal::TWOING, 0.0510417},     {TreeGlobal::NO_MEASURE, 0},
+      {TreeGlobal::DISTANCE, 0.4375}, {TreeGlobal::GAIN_RATIO, 0.1664526},
   };
   for (const auto &[measure, score] : cases) {
     settings.impurityMeasure = measure;
-    EXPECT_NEAR(best.splitCost(side({3, 1}), side({0, 4})), score, 1e-6) << measure;
+    EXPECT_NEAR(best.splitCost(side({2, 1}), side({1, 4})), score, 1e-6) << measure;
     EXPECT_EQ(best.splitCost(side({0, 0}), side({3, 5})), BestSplit::Unusable);
   }
   settings.ivClassIsContinuous = true;
