@@ -27,7 +27,7 @@ public:
   bool isCategorical() const { return !ivNumber; }
   bool isContinuous() const { return ivIntegrals.has_value(); }
   bool isWithoutOutliers() const { return ivNumber && ivNumber->getOutlierTreatment() == QRV_AS_MISSING; }
-  // Numbers so far apart are half alike. Only numeric fields have it.
+  // Two numbers this far apart are half alike. Categories have no distance.
   std::optional<double> getDistanceUnit() const { return ivDistanceUnit; }
   // Null unless the task gives some.
   const QRVDSymmMatrix<double> *getGivenSimilarities() const {

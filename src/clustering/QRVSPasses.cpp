@@ -137,7 +137,7 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
 
   const std::span<const double> scores = ivSegments->score(ivRecord, ivSimilarityThreshold);
   ivWork.scorings += scores.size();
-  // Of equal ones the last is the best. No branch: nobody can foresee which segment that is.
+  // Of equal ones the last is the best. No branch: the processor could not foresee its way.
   size_t best = 0;
   double bestScore = scores[0];
   for (size_t i = 1; i < scores.size(); ++i) {

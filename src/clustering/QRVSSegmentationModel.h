@@ -25,7 +25,7 @@ struct QRVSSettings {
   long maxNbOfSegments = 0;          // 0: ten
   double similarityThreshold = 0.5;  // the part of a segment's votes that a record needs to join it
   long desiredExecTime = 0;          // minutes; 0: no limit
-  double minPercData = 100;          // so much of the data counts, however short the time
+  double minPercData = 100;          // the least part of the data to read, however short the time
 };
 
 class QRV_EXPORT QRVSSegmentationModel {
@@ -89,8 +89,8 @@ private:
   std::optional<QRVInSampleFilter> ivSampleFilter;
   std::optional<QRVInStatisticsFilter> ivStatisticsFilter;
 
-  std::vector<QRVFieldSettings> ivFields;            // from prepareFields on in the order of the result
-  std::vector<QRVSActiveField> ivActiveFields;       // likewise
+  std::vector<QRVFieldSettings> ivFields;       // from prepareFields on in the order of the result
+  std::vector<QRVSActiveField> ivActiveFields;  // likewise
   long ivMaxNbOfSegments;
   double ivSimilarityThreshold;
 

@@ -120,7 +120,7 @@ inline QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActive
 }
 
 // Each bucket votes with its members that lie near the number. Those that are too far away add 0: to skip
-// them would cost more, since nobody can foresee which they are.
+// them would cost more, since the processor cannot foresee which they are.
 const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::Value &value) {
   const QRVSActiveField &active = ivFields[field];
   const QRVSIntegralTable &integrals = active.getIntegrals();

@@ -104,7 +104,7 @@ QRVSTimeBudget::TimeLeft QRVSTimeBudget::timeLeft(QRVSPhase phase, const QRVSWor
 }
 
 void QRVSTimeBudget::retrieveCpuSpeed() {
-  constexpr double serversUnits = 5;  // in one of ours
+  constexpr double serversUnits = 5;  // make one of our work units
   float speed = 0;
   const HRXSystemItem item = {HRX_PROCESSOR_SPEED, &speed};
   HRXStatusArea status = {};
@@ -130,7 +130,7 @@ double QRVSTimeBudget::secondsPerRecord(const QRVSWork &work, double elapsed) co
   return elapsed / (work.processedRecords + work.scorings * scoringCost(work));
 }
 
-// The sample is somewhat smaller than the prediction allows, which may be too low. 0: none is large enough.
+// Somewhat less than the prediction allows, since that may be too low. 0: no sample would be large enough.
 long QRVSTimeBudget::samplePercent(double predicted) const {
   const double inTime = ivDesiredExecTime / predicted * 100;
   return inTime < ivMinPercData ? 0 : static_cast<long>(std::max(0.8 * inTime, ivMinPercData));

@@ -43,11 +43,9 @@ public:
   bool hasLimit() const { return ivDesiredExecTime != 0; }
 
   struct Answer {
-    short rc = 0;  // negative when the build will not be in time, which has been raised
-    // So many of the records can be read in time. This is decided before the first one is read.
-    long samplePercent = 100;
-    // So many fit in after this training pass; negative when the build is late.
-    long morePasses = 0;
+    short rc = 0;              // negative when the build will not be in time, which has been raised
+    long samplePercent = 100;  // how much of the data to read; decided before the first record is read
+    long morePasses = 0;       // how many fit in after this training pass; negative when the build is late
   };
   Answer calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work) {
     return calcExecTimeIsEnough(phase, work, ivTimer.getElapsedTime());

@@ -28,7 +28,7 @@ struct QRVFieldSettings {
   // Only clustering sets and reads these.
   QRV_FieldUsage usage = QRV_ACTIVE;           // or QRV_SUPPLEMENTARY
   bool usageGiven = false;                     // by the task: an active field stays active then
-  std::optional<double> similarityScale = {};  // numbers so far apart are half alike
+  std::optional<double> similarityScale = {};  // two numbers this far apart are half alike
   const QRVDValueMapping *similarities = {};   // of categories; null: each is like itself only
   QRV_WeightingType valueWeighting = QRV_NO_WEIGHTING;
 
@@ -74,9 +74,9 @@ public:
 
   // ---- Settings -------------------------------------------------------------------------------------------
   long ivDesiredExecutionTime = 0;  // minutes; 0: no limit
-  double ivMinPercentData = 100;    // so much of the data counts, however short the time
+  double ivMinPercentData = 100;    // the least part of the data to read, however short the time
   QRVString ivPowerOptions;         // words for the engines, as they are written
-  long ivMaxDiscreteCount = 100;    // so many values of a training field are kept apart; a power option
+  long ivMaxDiscreteCount = 100;    // the most values of a field that are counted one by one; a power option
   QRVString ivWorkingDirectory;     // another power option; an engine may have its own
 
 protected:

@@ -33,8 +33,8 @@ struct QRVProcedure {
   QRVStpManager::Connects connects = QRVStpManager::ON_CALLER_CONNECTION;
   QRVTRCLVL endTraceLevel = QRVTRC_BASIC;   // QRVTRC_NONE: the end of the call is not traced
   const char *nameInMemoryTrace = nullptr;  // where it is not the entry point's
-  // What a call that cannot start raises and traces after the reason; 0 and null: nothing.
-  msg::Number failedStartMessage{};
+  // What a call that cannot start raises and traces after the reason; none and null: nothing.
+  msg::Number failedStartMessage = msg::none;
   const char *failedStartTrace = nullptr;
 };
 

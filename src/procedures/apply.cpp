@@ -20,7 +20,6 @@ enum Step : int32_t { OPEN, FETCH, CLOSE };
 // The null indicators. Those before RECORD are of the model's row.
 enum Indicator { RECORD = 4, PREDICTED, CONFIDENCE };
 constexpr size_t classRoom = 32673;  // bytes, as the server declares it; a NUL ends the text
-// Nearly every record has columns that the tree does not ask for: only the error log tells.
 
 // The entries of the engine let no exception out. What they tell as a lack of memory becomes one again.
 int checked(int status) {
@@ -51,6 +50,7 @@ public:
     short status = 0;
     ivError.emplace(status, QRV_CALL_SQL, name, QRVString::getDefaultLocale(), codePage, QRVCallId());
     if (status >= 0) status = ivError->init();
+    // Nearly every record has columns that the tree does not ask for: only the error log tells.
     QRVMsg::getInstance()->ikeepFromCaller(msg::unknownColumnOfRecord);
     return status >= 0;
   }

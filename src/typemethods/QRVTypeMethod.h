@@ -42,7 +42,7 @@ struct QRVMethodTrace {
 
 // What the types of an operation can't say.
 struct QRVMethodRules {
-  // What the method returns for a NULL argument that the operation doesn't take. USUAL is told at the top.
+  // What the method returns for a NULL argument that the operation doesn't take. USUAL: see the top of this file.
   enum ForNull { USUAL, RETURNS_NULL, RETURNS_ONE };
 
   uint32_t room = 128;       // bytes for a VARCHAR answer, its NUL included
@@ -60,6 +60,7 @@ struct QRVTextArgument {
 
 template <QRVTextArgument... names>
 struct QRVParameterName {
+  static constexpr size_t count = sizeof...(names);
   QRVString given;
 
   template <QRVTextArgument name>
@@ -134,7 +135,7 @@ public:
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, ivMethod << text << rc << ", num=" << count);
   }
 
-  // The result, with its line for the trace. Without this it is NULL. Only a text is told its room.
+  // The result, with its line for the trace. Without this it is NULL. Only a text needs its room, in bytes.
   void give(const QRVDMXml &value, const char *traceText, uint32_t = 0) const;
   void give(const QRVString &text, const char *traceText, uint32_t room) const;
   template <class Number>

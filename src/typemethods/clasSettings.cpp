@@ -1,6 +1,4 @@
 // The methods of DM_ClasSettings. The tree has parameters with names, and SQL gives them all as DOUBLE.
-#include <stdexcept>
-
 #include "QRVDMClasSettings.h"
 #include "QRVTypeMethod.h"
 
@@ -10,18 +8,17 @@ class Self : public QRVDMClasSettings {
 public:
   using QRVDMClasSettings::QRVDMClasSettings;
   using Parameter = QRVParameterName<"MaxPur", "MaxDth", "MinRec">;
+  static_assert(Parameter::count == 3, "A new parameter needs a line in each of the next two operations.");
 
   short setTreeClasPar(const Parameter &parameter, std::optional<double> value) {
     if (parameter.is<"MaxPur">()) return setMaxPurity(value);
     if (parameter.is<"MaxDth">()) return setMaxTreeDepth(wholeOf(value));
-    if (parameter.is<"MinRec">()) return setMinRecords(wholeOf(value));
-    forgotten(parameter);
+    return setMinRecords(wholeOf(value));
   }
   std::optional<double> getTreeClasPar(const Parameter &parameter) const {
     if (parameter.is<"MaxPur">()) return getMaxPurity();
     if (parameter.is<"MaxDth">()) return getMaxTreeDepth();
-    if (parameter.is<"MinRec">()) return getMinRecords();
-    forgotten(parameter);
+    return getMinRecords();
   }
 
 private:
@@ -30,11 +27,6 @@ private:
     constexpr double end = 2147483648.0;
     if (!value) return std::nullopt;
     return *value > -end - 1 && *value < end ? int32_t(*value) : std::numeric_limits<int32_t>::min();
-  }
-
-  // For a name that has been added to the list of names alone.
-  [[noreturn]] static void forgotten(const Parameter &parameter) {
-    throw std::logic_error(std::string("The tree has no parameter ") + parameter.given.c_str());
   }
 };
 

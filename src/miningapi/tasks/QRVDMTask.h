@@ -40,7 +40,7 @@ protected:
   // The element of the task that names the tables.
   virtual const QRVXMLChild<QRVTaskControl> &taskControl() const = 0;
   virtual QRVTaskControl &openTaskControl() = 0;
-  // Tells the error object about them.
+  // Tells the error object which tables those are.
   void useTables();
   void traceTables() const;
 
