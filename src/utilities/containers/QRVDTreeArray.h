@@ -1,7 +1,7 @@
 // The tree engine's array. It has a number of slots, of which the first ones hold the elements added so far;
 // the others hold the default value, and all of them can be read and written. An index without a slot is
-// reported on standard error and answered with the default value, so that a damaged model ends no server
-// process.
+// reported on standard error, so that a damaged model ends no server process: it reads as the default value,
+// and what is written to it is lost.
 //
 // An array owns its elements, but never what pointer elements point to.
 #pragma once
@@ -14,17 +14,22 @@
 template <class T>
 class QRVDTreeArray {
 public:
-  QRVDTreeArray(long size, T defaultValue) : ivSlots(size, defaultValue), ivDefaultValue(defaultValue) {}
+  QRVDTreeArray(long size, T defaultValue)
+      : ivSlots(size, defaultValue), ivDefaultValue(defaultValue), ivSpare(defaultValue) {}
 
   long numberOfElements() const { return ivCount; }
   long size() const { return static_cast<long>(ivSlots.size()); }
 
   const T &operator[](long index) const {
-    if (static_cast<unsigned long>(index) < ivSlots.size()) return ivSlots[index];
+    if (hasSlot(index)) return ivSlots[index];
     std::cerr << "index of array out of range\n";
     return ivDefaultValue;
   }
-  T &operator[](long index) { return const_cast<T &>(std::as_const(*this)[index]); }
+  T &operator[](long index) {
+    if (hasSlot(index)) return ivSlots[index];
+    ivSpare = std::as_const(*this)[index];
+    return ivSpare;
+  }
 
   void addAsLast(T value) { addAtPosition(ivCount, std::move(value)); }
   void addAtPosition(long pos, T value) {  // 0 to numberOfElements(); later elements move up
@@ -35,7 +40,10 @@ public:
   }
 
 private:
+  bool hasSlot(long index) const { return index >= 0 && index < size(); }
+
   std::vector<T> ivSlots;
   T ivDefaultValue;
+  T ivSpare;  // stands in for a slot that is not there
   long ivCount = 0;
 };

@@ -25,8 +25,10 @@ TEST(QRVDTreeArray, ReportsAnIndexWithoutSlot) {
   EXPECT_EQ(array[1], 5);
   EXPECT_EQ(array[2], -9);
   EXPECT_EQ(array[-1], -9);
-  EXPECT_EQ(testing::internal::GetCapturedStderr(),
-            "index of array out of range\nindex of array out of range\n");
+  array[2] = 7;
+  EXPECT_EQ(array[2], -9);
+  const std::string report = "index of array out of range\n";
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), report + report + report + report);
 }
 
 }  // namespace
