@@ -149,7 +149,7 @@ TableCursor newMiningDataXML(QRVHRXDatabaseDescrCS &database, const QRVTaskEleme
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL, "Before creating a HRX data cursor out of MiningData");
   auto cursor = newTableCursor(database, name, *table, cursorColumns);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_ALL,
-           "Creating a HRX data cursor out of MiningData returned " << (cursor ? 0 : -2));
+           "Creating a HRX data cursor out of MiningData returned " << (cursor ? 0 : QRV_ERROR));
   if (!cursor) {
     refuseMiningData(table->text());
     return nullptr;

@@ -24,7 +24,7 @@ short QRVDClassificationResult::writeModelElement(QRVUXMLostream &out) const {
 }
 
 short QRVDClassificationResult::writeTreeModel(QRVUXMLostream &out) const {
-  if (!ivTreeClassifier || !ivTreeClassifier->ivRoot) return -2;
+  if (!ivTreeClassifier || !ivTreeClassifier->ivRoot) return QRV_ERROR;
   const QRVDTreeClassifier &model = *ivTreeClassifier;
   out.startElem("TreeModel");
   out.writeAttr("modelName", getName().view());
@@ -34,7 +34,7 @@ short QRVDClassificationResult::writeTreeModel(QRVUXMLostream &out) const {
     out.writeAttr("x-type", "validation");
   out.writeAttr("x-costRate", ivCostRate);
   if (const short rc = model.writeTreeModelExtXML(out); rc < 0) return rc;
-  if (out.hasFailed()) return -2;
+  if (out.hasFailed()) return QRV_ERROR;
   model.writeMiningSchemaXML(out);
   model.ivRoot->writeModelStatsXML(out, model);
   if (const short rc = model.ivRoot->saveNodeXML(out, model); rc < 0) return rc;

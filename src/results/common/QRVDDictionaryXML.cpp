@@ -281,7 +281,7 @@ short readDiscrValues(const QRVDOMDocument &document, const DOM_NodeList &values
 }
 
 short searchDiscrValues(const QRVDOMDocument &document, QRVField &field) {
-  if (field.getFieldType() == QRV_CONTINUOUS) return -2;
+  if (field.getFieldType() == QRV_CONTINUOUS) return QRV_ERROR;
   return field.isNumeric() ? searchValues<double>(document, {}, field)
                            : searchValues<QRVString>(document, {}, field);
 }

@@ -279,7 +279,7 @@ short readInterval(const QRVDOMDocument &document, const DOM_Element &interval, 
   qrvReadReal(document, interval, "rightMargin", right);
   if (interval.getAttributeNode(u"closure")) return 0;
   qrvWarn(msg::attributeMissing, {"closure", "Interval"});
-  return -2;
+  return QRV_ERROR;
 }
 
 QRVDiscreteStatistics readUnivariateStatsDiscr(const QRVDOMDocument &document, const DOM_Element &element,

@@ -26,7 +26,7 @@ public:
   QRVDDataSample(short &rc, std::istream &in, long offset, long offsetBase, const QRVString &resultFile);
   ~QRVDDataSample() override;
 
-  short saveResults(QRVUXMLostream &) const override { return -2; }
+  short saveResults(QRVUXMLostream &) const override { return QRV_ERROR; }
 
   // The title is a text of the message catalog.
   void setTitle(int32_t message, std::vector<QRVString> inserts);

@@ -7,6 +7,7 @@
 
 #include "QRVDBasicPartition.h"
 #include "QRVDNormalizedField.h"
+#include "QRVSeverity.h"
 
 class QRVDChiSquareResult;
 class QRVDFTestResult;
@@ -102,7 +103,7 @@ public:
   // The common header and all sections. Only the kinds of results have a text form, this class has none.
   using QRVDResult::loadResults;
   short loadResults(std::istream &in);
-  virtual short saveResultsV6(std::ostream &) const { return -2; }
+  virtual short saveResultsV6(std::ostream &) const { return QRV_ERROR; }
   // Into the result file, which stays as it was when the result cannot be written.
   virtual short save() const { return save(true); }
   short save(bool withRest) const;       // which includes the embedded data
@@ -129,7 +130,7 @@ protected:
   short openAndLoad(const QRVString &resultFile, std::ifstream &file);
   short loadStream(std::istream &in, const QRVString &resultFile);
   // The common header and all sections. A failure of the reader is left to the caller to raise.
-  virtual short readText(QRVDTextReader &) { return -2; }
+  virtual short readText(QRVDTextReader &) { return QRV_ERROR; }
   short addPartitions(TextSection &section);
   void writeStatistics(QRVDTextWriter &out, double score, double version) const;
   short replaceResultFile(const std::function<short(std::iostream &)> &write) const;

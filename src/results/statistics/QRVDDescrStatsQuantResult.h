@@ -47,7 +47,7 @@ public:
 
   using QRVDBasicDescrStatsResult::saveResults;
   using QRVDBasicDescrStatsResult::saveResultsV6;
-  short saveResults(QRVUXMLostream &) const override { return -2; }
+  short saveResults(QRVUXMLostream &) const override { return QRV_ERROR; }
   short saveResults(std::ostream &out) const { return saveResultsV6(out); }
   short saveResultsV6(std::ostream &out) const override;
 

@@ -165,7 +165,7 @@ short writeMatrix(QRVUXMLostream &out, QRVDTreeGlobal &global, std::string_view 
   out.startElem(element);
   out.startElem("Matrix");
   for (int row = 0; row < size; ++row) {
-    if (!global.goesOnWriting(size)) return -2;
+    if (!global.goesOnWriting(size)) return QRV_ERROR;
     out.startElem("Array");
     out.writeAttr("type", type);
     out.writeAttr("n", size);

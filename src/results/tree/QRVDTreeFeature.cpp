@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "QRVNumber.h"
+#include "QRVSeverity.h"
 
 JString QRVDTreeFeature::typeString(QRVFTRTYPE type) {
   switch (type) {
@@ -46,7 +47,7 @@ void QRVDTreeFeature::readInvalidValues(const JString &words) {
 short findFeature(const QRVDTreeFeatures &features, std::string_view name, int &index) {
   const auto found = std::ranges::find(features, name, [](const auto &each) { return each->name().view(); });
   index = found == features.end() ? -1 : static_cast<int>(found - features.begin());
-  return index < 0 ? -2 : 0;
+  return index < 0 ? QRV_ERROR : 0;
 }
 
 int FeatureDOMList::getIndex(std::u16string_view name) const {

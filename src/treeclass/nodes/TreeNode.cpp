@@ -86,7 +86,7 @@ bool isImpure(TreeNode &node, const TreeGlobal &global) {
 short sortGroupsAccSize(const TreeNode &node, std::vector<int> &order) {
   if (node.groups() == 0) {
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::noClassesToSort, {1});
-    return -2;
+    return QRV_ERROR;
   }
   order.resize(node.groups());
   std::iota(order.begin(), order.end(), 0);

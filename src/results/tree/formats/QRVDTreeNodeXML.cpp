@@ -15,6 +15,7 @@
 //     <True/>
 //     ...
 #include "QRVDTreeClassifier.h"
+#include "QRVSeverity.h"
 #include "QRVUXMLostream.h"
 
 namespace {
@@ -217,7 +218,7 @@ short QRVDTreeNodeCl::saveNodeXML(QRVUXMLostream &out, const QRVDTreeClassifier 
     if (isWritable) writer.end(node);
   };
   qrvWalkTree(*this, enter, leave);
-  return isWritable ? 0 : -2;
+  return isWritable ? 0 : QRV_ERROR;
 }
 
 void QRVDTreeNodeCl::saveNodeCategSetPredicateXML(QRVUXMLostream &out) const {
