@@ -79,6 +79,36 @@ QRVCategoricalField *QRVDataInput::findDiscrNonNumField(const QRVString &name) c
   return first<QRVCategoricalField>(ivFields, isCategorical, name);
 }
 
+bool QRVDataInput::getField(const QRVString &name, QRVField *&field) const {
+  field = findField(name);
+  return field != nullptr;
+}
+
+bool QRVDataInput::getDiscreteField(const QRVString &name, QRVField *&field) const {
+  field = findDiscrField(name);
+  return field != nullptr;
+}
+
+bool QRVDataInput::getNumericField(const QRVString &name, QRVNumericField *&field) const {
+  field = findNumField(name);
+  return field != nullptr;
+}
+
+bool QRVDataInput::getContinuousField(const QRVString &name, QRVNumericField *&field) const {
+  field = findContField(name);
+  return field != nullptr;
+}
+
+bool QRVDataInput::getDiscreteNumericField(const QRVString &name, QRVNumericField *&field) const {
+  field = findDiscrNumField(name);
+  return field != nullptr;
+}
+
+bool QRVDataInput::getDiscreteNonNumericField(const QRVString &name, QRVCategoricalField *&field) const {
+  field = findDiscrNonNumField(name);
+  return field != nullptr;
+}
+
 bool QRVDataInput::getField(const QRVString &name, QRVNumericField *&continuous, QRVField *&discrete) const {
   discrete = nullptr;
   return getContinuousField(name, continuous) || getDiscreteField(name, discrete);

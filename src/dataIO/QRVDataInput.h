@@ -95,22 +95,12 @@ public:
   QRVNumericField *findDiscrNumField(const QRVString &name) const;
   QRVCategoricalField *findDiscrNonNumField(const QRVString &name) const;
   // The same, but these answer whether there is such a field.
-  bool getField(const QRVString &name, QRVField *&field) const { return (field = findField(name)); }
-  bool getDiscreteField(const QRVString &name, QRVField *&field) const {
-    return (field = findDiscrField(name));
-  }
-  bool getNumericField(const QRVString &name, QRVNumericField *&field) const {
-    return (field = findNumField(name));
-  }
-  bool getContinuousField(const QRVString &name, QRVNumericField *&field) const {
-    return (field = findContField(name));
-  }
-  bool getDiscreteNumericField(const QRVString &name, QRVNumericField *&field) const {
-    return (field = findDiscrNumField(name));
-  }
-  bool getDiscreteNonNumericField(const QRVString &name, QRVCategoricalField *&field) const {
-    return (field = findDiscrNonNumField(name));
-  }
+  bool getField(const QRVString &name, QRVField *&field) const;
+  bool getDiscreteField(const QRVString &name, QRVField *&field) const;
+  bool getNumericField(const QRVString &name, QRVNumericField *&field) const;
+  bool getContinuousField(const QRVString &name, QRVNumericField *&field) const;
+  bool getDiscreteNumericField(const QRVString &name, QRVNumericField *&field) const;
+  bool getDiscreteNonNumericField(const QRVString &name, QRVCategoricalField *&field) const;
   // The field goes to the first place that is for its kind; the others get null.
   bool getField(const QRVString &name, QRVNumericField *&continuous, QRVField *&discrete) const;
   bool getField(const QRVString &name, QRVNumericField *&continuous, QRVNumericField *&discrete,

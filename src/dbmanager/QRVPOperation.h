@@ -2,7 +2,7 @@
 // status all go through this one small object.
 //
 //   const QRVPOperation operation(ClassName, "getNodes");
-//   if (nodes.empty()) return operation.failWith(4796);
+//   if (nodes.empty()) return operation.failWith(msg::managerFoundNoData);
 //   return operation.end(0);                                  // "QRVPDbManager getNodes: Return code = 0"
 #pragma once
 
@@ -71,7 +71,7 @@ public:
   short rejectWith(msg::Number message,
                    const QRVInserts &inserts = {}) const;  // the record, then the message
 
-  // What message 4799 says when the operation cannot do what it is asked: "Class::name.  Reason."
+  // What msg::managerError says when the operation cannot do what it is asked: "Class::name.  Reason."
   QRVInserts because(const char *reason) const;
 
 private:

@@ -1,4 +1,4 @@
-// What happens when memory runs out: the new-handler reports message 1003 through the messaging object of the
+// What happens when memory runs out: the new-handler reports msg::noMemory through the messaging object of the
 // thread, out of memory that this object has held back for the purpose, and throws QRVMemoryException. Every
 // routine that the server calls catches it.
 //

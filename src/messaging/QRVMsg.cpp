@@ -28,7 +28,7 @@ QRVMessage memoryError(const QRVMessageCatalog &catalog) {
   return {QRV_SEVERE, msg::noMemory, "S 1003: " + catalog.text(msg::noMemory, memoryText)};
 }
 
-// Whether a message becomes the current error in the place of one of this severity.
+// Whether a message takes the place of the current error, by the severities of the two.
 bool replaces(short severity, short current) {
   switch (severity) {
     case QRV_INFORMATION:
@@ -197,7 +197,7 @@ void QRVMsg::log(const QRVMessage &message, const std::string &textAsUTF8, QRV_C
 
 void QRVMsg::writeErrorTable(const QRVMessage &message, QRV_Component component, const QRVInserts &inserts) {
   if (!ivErrorTable || ivIsWritingErrorRow) return;
-  struct Flag {  // set as long as the row is written, also when that ends in an exception
+  struct Flag {  // set while the row is written, and reset also by an exception
     explicit Flag(bool &flag) : ivFlag(flag) { ivFlag = true; }
     ~Flag() { ivFlag = false; }
     bool &ivFlag;

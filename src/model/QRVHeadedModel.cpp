@@ -157,7 +157,7 @@ short QRVHeadedModel::readFromQRVResult(const QRVDResult &result) {
   try {
     if (result.saveResults(xml) < 0) return qrvRefuseModel(msg::resultNotWrittenAsPmml);
   } catch (const std::ios::failure &) {
-    // The packer takes no more, and tells why.
+    // The document has become too long, which finish raises.
   }
   if (const short rc = keep(packer.finish(result.getResultType(), result.getName())); rc < 0) return rc;
   ivTransfer = describe(result);

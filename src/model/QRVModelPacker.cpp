@@ -35,8 +35,8 @@ bool opensTag(char16_t unit) {
 
 }  // namespace
 
-// The header of the gzip member is the same in every stored model: no time stamp, and 11 for the operating
-// system, whatever that is.
+// Every stored model has the same gzip header, wherever and whenever it is made: without a time stamp, and with
+// 11 as the number of the operating system.
 QRVModelPacker::QRVModelPacker(UConverter &encoding) : ivEncoding(encoding) {
   ivGzipHeader.os = 11;
   ivStartCode = deflateInit2(&ivStream, CompressionLevel, Z_DEFLATED, MAX_WBITS + 16, 8, Z_DEFAULT_STRATEGY);

@@ -19,8 +19,8 @@ bool startsWith(std::u16string_view text, std::string_view ascii) {
          std::ranges::equal(text.substr(0, ascii.size()), ascii, {}, {}, bigEndian);
 }
 
-// Whether this system wrote the document, as PMML 2.0. From any other document the reader learns the classes
-// and categories by its pruned nodes too.
+// Whether this system wrote the document, as PMML 2.0. Any other document keeps its pruned nodes: they may hold
+// classes and categories that stand nowhere else.
 bool isOwn(std::u16string_view document) {
   constexpr std::string_view root = "<PMML version=\"2.0\"><Header copyright=\"";
   constexpr std::string_view copyright = QRVDResult::cvCopyright.substr(0, QRVDResult::cvCopyright.find('.'));

@@ -9,7 +9,7 @@
 //                34  the name in UTF-16BE; two zero bytes when it is empty
 //   data header   0  "qrv", 0
 //                 4  32 bits each: 16 (for UTF-16BE), bytes of the document, bytes of the data
-//                16  16 bits: 1 = the data is a gzip member; 0 = it is the document itself, which is only read
+//                16  16 bits: 1 = the data is a gzip member; 0 = it is the document itself (read, never written)
 //                18  Adler-32 of the document
 //                22  the data; what may follow it is kept
 //

@@ -89,7 +89,7 @@ public:
   short setTracefileName(const std::string &path);
   const std::string &getTracefileName() const { return ivPath.value; }
 
-  void setFlush(bool on) { setSwitch(FLUSH, on); }  // only shown: every line is written at once anyway
+  void setFlush(bool on) { setSwitch(FLUSH, on); }  // only shown among the settings: no line ever waits
   bool getFlush() const { return ivSwitches[FLUSH]; }
   void setAppendMode(bool on) { setSwitch(APPEND, on); }
   bool getAppendMode() const { return ivSwitches[APPEND]; }

@@ -90,7 +90,7 @@ void QRVUXMLostream::flushPendingStuff(int indentDelta) {
   ivNeedsIndent = false;
 }
 
-// Before what stands inside the innermost element, whose start tag may still be open.
+// Begins whatever stands inside the innermost element, whose start tag may still be open.
 void QRVUXMLostream::beginLine() {
   if (ivOpen) ivPendingClose = endOfStartTag();
   flushPendingStuff();

@@ -304,7 +304,7 @@ private:
 
 // ---- Elements ------------------------------------------------------------------------------------------------
 
-// So many attributes, and as many lists of children, can one element have. One more throws std::length_error
+// An element can have this many attributes, and as many lists of children. One more throws std::length_error
 // when the element is made.
 inline constexpr size_t QRV_MOST_MEMBERS = 6;
 

@@ -8,8 +8,6 @@
 
 using enum QRVRecordSymbol;
 
-namespace {}
-
 QRVField *QRVFieldCache::findField(std::string_view name, size_t position) {
   const auto isCalled = [&](const QRVField *field) { return field->getDisplayName().view() == name; };
   const auto isNamed = [&](const QRVField *field) { return field->getName().view() == name; };

@@ -53,7 +53,7 @@ QRVRecordReader::Result QRVRecordReader::readLine(size_t maxLength, std::string_
   ivBegin = std::min(ivBegin + length + 1, ivEnd);
   if (length > 0) return RECORD;
 
-  // An empty line is no record, unless it is the last one: then the file has ended.
+  // An empty line is a bad one, unless nothing follows: then it is the end of the file.
   const Result more = unread().empty() ? readMore() : RECORD;
   return more == RECORD ? BAD_LINE : more;
 }

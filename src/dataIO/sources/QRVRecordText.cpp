@@ -59,10 +59,9 @@ bool takeColumnStart(std::string_view &text) {
   std::string_view behindName = text;
   if (!take<COLUMN_START>(behindName)) return false;
   const std::string_view rest = withoutLeadingSpace(behindName);
-  const bool isTagEnd = rest.starts_with('>') || rest.starts_with("/>");
   const bool isWord = !rest.empty() && std::ranges::count("\"/<=>", rest.front()) == 0;
   const bool isAttribute = isWord && rest.size() < behindName.size();
-  if (!isTagEnd && !isAttribute) return false;
+  if (!isAttribute && !rest.starts_with('>') && !rest.starts_with("/>")) return false;
   text = rest;
   return true;
 }

@@ -112,7 +112,7 @@ void QRVContinuousStatistics::mergeFirstPass(const QRVContinuousStatistics &othe
   if (ivTotals.validValues == 0) {
     *this = other;
   } else if (other.ivTotals.validValues == 0) {
-    // There is nothing but its records.
+    // The other one has no values, only records without one.
   } else {
     mergeTotals(other);
     if (hasBuckets(*this) && hasBuckets(other)) {
@@ -134,7 +134,7 @@ void QRVContinuousStatistics::mergeSecondPass(const QRVContinuousStatistics &oth
   if (ivTotals.validValues == 0) {
     *this = other;
   } else if (other.ivTotals.validValues == 0) {
-    // There is nothing but its records.
+    // The other one has no values, only records without one.
   } else if (ivIsComplete && other.ivIsComplete) {
     addBucketsOf(other);
     // The buckets may have fewer values than the first pass saw: other readers are still to come. They have more when

@@ -19,7 +19,7 @@ QRVString withOrdering(const QRVPIndexColumnInfo &column) {
 }  // namespace
 
 void QRVPDbManager::createUniqueName(const Names &taken, QRVString &name) {
-  // Every server takes names of 18 characters. One that has a longer name takes that length too.
+  // Every server takes names of 18 characters. A longer name comes from a server that takes longer ones.
   constexpr size_t allowedLength = 18;
   const QRVPOperation operation(ClassName, "createUniqueName");
   operation.trace("Input parameters:\n  Initial name   : ", name);

@@ -255,7 +255,7 @@ short QRVPDbManager::createTable(QRVPTableInfo &table, const Columns &columns, c
   const bool isFound = queryTable(rc, basedOn, basedOnName, basedOnSchema, false);
   if (rc < 0) return operation.end(rc);
   if (!isFound) return operation.failWith(msg::tableNotInCatalog, {basedOnSchema, basedOnName});
-  // The rows that the new table is for would be dropped.
+  // A table must not replace the one that it is based on, whose rows it is to receive.
   if (const QRVPOutputCheck &output = creation.output();
       output.exists && isSameObject(output.existing, basedOn))
     return operation.failWith(msg::outputTableExists, {output.qualifiedName, QRVString(basedOn.type)});

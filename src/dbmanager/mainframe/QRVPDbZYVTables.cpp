@@ -110,8 +110,7 @@ short QRVPDbZYV::internalDropTableView(const QRVPTableInfo &table, QRV_PARTINFO_
   bool isCreatedAgain = false;
   short rc = 0;
   if (existing.type == 'T') rc = checkReplacement(table, source, existing, space, isCreatedAgain);
-  // Whatever keeps the statement that creates the table space again from being made must show before the
-  // space is gone.
+  // The table space must not be dropped when the statement that creates it again cannot be made: try that first.
   QRVString unused;
   if (rc >= 0 && isCreatedAgain) rc = tableSpaceStmt(space, unused);
   if (rc >= 0) rc = dropTableView(existing, ivDialect.requiresCommitAfterDrop);

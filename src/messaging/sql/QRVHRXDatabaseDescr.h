@@ -39,9 +39,9 @@ public:
   // and nothing may be committed.
   bool undoToSavepoint() noexcept;
 
-  // Raises the oldest diagnostics of a statement, or of the connection itself, as message 2303. Returns its
-  // severity: a warning for a text that was cut or a faulty row in a block, else an error. sqlState receives
-  // the SQLSTATE.
+  // Raises the oldest diagnostics of a statement, or of the connection itself, as msg::sqlStateFromServer.
+  // Returns its severity: a warning for a text that was cut or a faulty row in a block, else an error.
+  // sqlState receives the SQLSTATE.
   short getSqlErrorMsg(SQLHANDLE statement = 0, QRVString *sqlState = nullptr);
   // The same for a call whose failure ends an operation: always as an error, or the failure would reach the
   // caller of the routine as a warning.

@@ -34,11 +34,12 @@ public:
   T getValue(long row, long column) const {
     return hasRow(row) && hasColumn(column) ? ivElements[index(row, column)] : ivDefaultValue;
   }
-  // Sets the mirrored element of a symmetric matrix too. 0, 1032 for a wrong row or 1033 for a wrong column.
+  // Sets the mirrored element of a symmetric matrix too. Returns 0, msg::rowOutsideMatrix or
+  // msg::columnOutsideMatrix.
   long setValue(long row, long column, T value);
 
   void save(std::ostream &out) const;
-  // 0, or 1003 when the size or the elements are not there; the matrix is then empty.
+  // Returns 0, or msg::noMemory when the size or the elements are not there; the matrix is then empty.
   long load(std::istream &in);
   void print() const;  // a matrix of doubles as a table on standard output; nothing for other types
 

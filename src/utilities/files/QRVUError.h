@@ -10,7 +10,9 @@
 
 class QRV_EXPORT QRVUError {
 public:
-  // Replaces the whole record, and returns the severity: return QRVUError::error(QRV_ERROR, msg::fileNotOpened, {path});
+  // Replaces the whole record, and returns the severity:
+  //
+  //   return QRVUError::error(QRV_ERROR, msg::fileNotOpened, {path});
   static short error(short severity, msg::Number number, std::vector<QRVString> inserts = {});
 
   static msg::Number number();  // 0 until the thread's first failure

@@ -60,8 +60,8 @@ void handleSignal(int signal, siginfo_t *info, void *context) {
   errno = interruptedErrno;
 }
 
-// Our handler gets the flags and the mask of the one before it, which it calls: so that one runs as it has
-// asked to. A signal that is ignored stays so, since any handler would interrupt the server's system calls.
+// Our handler calls the one before it, and takes over its flags and its mask: they are what that handler asked
+// for. A signal that is ignored stays so, since any handler would interrupt the server's system calls.
 void installHandler(int signal) {
   struct sigaction &previous = hooksOf[signal].previous;
   sigaction(signal, nullptr, &previous);

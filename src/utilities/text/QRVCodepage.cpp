@@ -103,8 +103,8 @@ UConverter &converterOfUTF8() {
   return *QRVPerThread<UTF8Converter>::get().converter;
 }
 
-// The answer of holdsPlainText without its cost. Only for a rare code page that is not the thread's default
-// it is false all the same.
+// As holdsPlainText, but at no cost. True is certain; false can be wrong for a rare code page that is not the
+// thread's default.
 bool surelyHoldsPlainText(UConverter &converter) {
   const DefaultConverter &known = defaultConverter();
   if (&converter == known.converter.get()) return known.plain;
