@@ -22,7 +22,7 @@ TreeClassifier::TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &glo
 
   ivInputSize = treeGlobal.ivDataInput->getInputSize();
   if (ivInputSize < 0) {
-    ivInputSize = 50000;  // a guess, by which only the progress goes: lists in files take any number
+    ivInputSize = 50000;  // a guess that only the progress goes by; lists in files take any number
     treeGlobal.onDisk = true;
   }
   treeGlobal.ivNumberOfRecords = ivInputSize;

@@ -69,9 +69,8 @@ int32_t countOfFraction(double fraction, int32_t base) {
   return count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
 }
 
-// The count that the most frequent quarter of the items reach, or of more than 2000 items the first 500. If
-// that is below ten it says little, and ten is taken instead: or, of fewer than ten transactions, all of
-// them.
+// The count that the most frequent quarter of the items reach, or of more than 2000 items the first 500. It is
+// at least ten, or all transactions when there are fewer.
 int32_t automaticCount(const DbStat &stat) {
   std::vector<int32_t> counts = stat.item_cnt;
   std::erase(counts, 0);

@@ -4,8 +4,7 @@ namespace assoc {
 
 namespace {
 
-// The itemsets for which part(itemset) is the key, in a list that is sorted by these parts; only from the
-// begin on.
+// The itemsets whose part is the key, from the begin on. The list is sorted by these parts.
 template <class Part>
 std::span<String *const> groupOf(const StringArr &list, size_t begin, Items key, Part part) {
   const auto isBelow = [](Items a, Items b) { return std::ranges::lexicographical_compare(a, b); };
@@ -99,9 +98,9 @@ Items AprioriGen::get_next() {
   return {};
 }
 
-// Makes the candidate: the items of one itemset, and of the other the item that is new. Two of its parts are
-// known, since they have just been joined. The other parts lack one item each: returns the first position of
-// these items.
+// Makes the candidate: the items of one itemset, and of the other the item that is new. The two are parts of
+// it, and large. Each of its other parts lacks the item at one of ivLength - 1 positions that follow each
+// other; returns the first of these.
 size_t AprioriGen::joinWith(const String &partner) {
   const auto candidate = ivCandidate.begin();
   switch (ivJoins.front()) {
@@ -119,8 +118,7 @@ size_t AprioriGen::joinWith(const String &partner) {
   return 2;
 }
 
-// Whether a part of the candidate is not known, and so not large. A part lacks the item at one of these
-// positions.
+// Whether one of the parts that lack an item at these positions is not large.
 bool AprioriGen::small_substr(size_t firstLeftOut, size_t endLeftOut) {
   const auto isSelected = [this](Item item) { return ivOptions.select->is_set(item); };
   for (size_t leftOut = firstLeftOut; leftOut < endLeftOut; ++leftOut) {

@@ -84,7 +84,7 @@ int32_t Apriori::pvaluePruneSets(double threshold, HashTree &tree, bool quiet) {
 
 int32_t Apriori::interestPruneSets(HashTree &tree, const DbStat &stat, double ratio, bool quiet) {
   if (tree.size() == 0) return 0;
-  // The bounds are truncated to whole numbers, as supports are.
+  // The range of isWithinRatio, but with its bounds truncated to whole numbers.
   const auto isPredicted = [&](const String &itemset) {
     for (size_t i = 0; i < itemset.ivItems.size(); ++i) {
       const String *part = tree.get_str(itemset.truncate(i));

@@ -76,7 +76,7 @@ void Taxonomy::collect_stat() {
 // ---- Questions --------------------------------------------------------------------------------------------
 
 const TaxNode &Taxonomy::node(Item item) const {
-  // Never destroyed: calls may outlast the end of the process.
+  // Never destroyed: calls may run while the process ends.
   static const TaxNode &none = *new TaxNode;
   return static_cast<size_t>(item) < ivNodes.size() ? ivNodes[item] : none;
 }

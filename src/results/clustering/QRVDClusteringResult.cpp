@@ -37,7 +37,7 @@ short QRVDClusteringResult::setNbOfPasses(long passes) {
 }
 
 const QRVDClusteringField &QRVDClusteringResult::getClusteringField(const QRVField &field) const {
-  // Never destroyed: calls may outlast the end of the process.
+  // Never destroyed: calls may run while the process ends.
   static const QRVDClusteringField &nothing = *new QRVDClusteringField;
   const auto found = ivClusteringFields.find(&field);
   return found == ivClusteringFields.end() ? nothing : found->second;

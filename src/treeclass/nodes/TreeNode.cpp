@@ -99,7 +99,7 @@ short sortGroupsAccSize(const TreeNode &node, std::vector<int> &order) {
 short expand(TreeNode &node, TreeGlobal &global) {
   if (!isImpure(node, global) || !node._test) return NotSplit;
   node.addChildren();
-  node.child(1)._label = 1;  // its slot, like the 0 of the first child, until it has its records
+  node.child(1)._label = 1;  // until a child has its records, its label is its position, 0 or 1
   global.memoryInUse += bookedChildren(node);
   return 0;
 }

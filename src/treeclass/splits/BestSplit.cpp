@@ -86,8 +86,7 @@ bool BestSplit::evaluateSubset(const QRVDTreeFeature &feature, const std::vector
 }
 
 PurityBound BestSplit::boundFor(double score) const {
-  // A score is off by much less than this, because its terms are rounded. So a candidate that is as good as
-  // the best one, or better, always passes.
+  // Rounding changes a score by much less than this, so a candidate as good as the best one always passes.
   constexpr double Rounding = 1e-9;
   if (ivGlobal->ivClassIsContinuous || ivGlobal->impurityMeasure != TreeGlobal::GINI) return {};
   return {std::max(0.0, ivNode->_points * (1 + score - Rounding))};

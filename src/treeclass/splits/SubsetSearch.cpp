@@ -118,8 +118,8 @@ short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
     ivBest->evaluateSubset(*ivFeature, ivLeftIds, left, right);
     return 0;
   }
-  // The order of the set, in which it is written: all categories, but in the place of each that the forward
-  // pass took stands the one that was last then; behind them those that came back.
+  // The set is written in this order: the categories that the forward pass has left, with the last one in each
+  // gap, and then those that came back.
   ivLeftIds.resize(ivFeature->size());
   std::iota(ivLeftIds.begin(), ivLeftIds.end(), 0);
   for (const Waiting &taken : forward) {
