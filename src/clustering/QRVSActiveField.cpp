@@ -29,7 +29,7 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
   if (ivNumber) {
     ivDistanceUnit = scale ? *scale : distanceUnit(rc);
   } else if (scale) {
-    rc = warn(msg::categoricalScaleIgnored);
+    rc = warn(msg::similarityScaleOnCategoricalField);
   }
   if (ivField->getFieldType() == QRV_CONTINUOUS) {
     layOutBuckets();

@@ -73,7 +73,7 @@ short QRVSSegmentationModel::doFinalPass() {
   if (rc = calculateQuality(); rc < 0) return rc;
   writeFieldCondorcetValues();
   if (ivUnscorableRecords > cvUnscorableRecords)
-    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::recordsThatJoinedNoCluster, {ivUnscorableRecords});
+    QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::numberOfRecordsWithoutCluster, {ivUnscorableRecords});
   ivDataInput->close();
   if (QRVMsg *messaging = QRVMsg::getInstance())
     messaging->iupdateStatusPhase(msg::Number{QRVS_FINISHED}, 1, 1);
@@ -192,7 +192,7 @@ short QRVSSegmentationModel::reportSegments() {
   traceQuality();
   return qrvsReport([this](QRVMsg &to) {
     return to.iupdateStatusMessage(
-        msg::passFinished,
+        msg::clusteringPassFinished,
         {ivPassNumber, ivSegments->size(), QRVString::fromRealCDecimal(ivQuality.condorcetValue, 3)});
   });
 }

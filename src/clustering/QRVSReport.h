@@ -11,7 +11,7 @@ short qrvsReport(Report makeReport) {
   if (!messaging) return QRV_ERROR;
   return makeReport(*messaging) == QRV_NO_CANCEL
              ? 0
-             : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::clusteringCancelled);
+             : QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::clusteringRunCancelled);
 }
 
 // For a long step that has nothing to report: repeats the last report when there was none for a while, so that a cancel

@@ -194,7 +194,7 @@ std::vector<QRVField *> QRVDataSourceInput::bindFields(const Names &names) const
     const auto found = std::ranges::find_if(ivFields, [&](const QRVField *field) {
       return field->getName() == name && std::ranges::find(bound, field) == bound.end();
     });
-    if (found == ivFields.end()) qrvRefuse(msg::noInputField, {ivName, name});
+    if (found == ivFields.end()) qrvRefuse(msg::noFieldInDataSource, {ivName, name});
     bound.push_back(found == ivFields.end() ? nullptr : *found);
   }
   return bound;

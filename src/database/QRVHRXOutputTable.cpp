@@ -181,7 +181,7 @@ bool QRVHRXTableDescr::checkForAppend() {
     if (column.isNullable ||
         std::ranges::find(ivColumns, column.name, &QRVHRXColumnDescr::name) != ivColumns.end())
       continue;
-    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::furtherColumnNotNullable,
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::unfilledColumnNotNullable,
                       {column.name, ivSchema, ivTable});
     return false;
   }

@@ -47,7 +47,7 @@ short QRVPHeldMessages::holdOrRaise(const Message &message) {
 // ---- Operations -------------------------------------------------------------------------------------------
 
 void QRVPOperation::write(const std::string &text) const {
-  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, msg::managerTrace, {ivClassName, ivName, text});
+  QRVMsg::trace(QRV_PROCESSING_LIBRARY, 1, msg::managerTraceText, {ivClassName, ivName, text});
 }
 
 short QRVPOperation::end(short rc) const {

@@ -21,13 +21,13 @@ struct Kind {
   Field *(QRVDataInput::*find)(const QRVString &) const;
   msg::Number message;
 };
-constexpr Kind<QRVField> Any = {.find = &QRVDataInput::findField, .message = msg::noInputField};
+constexpr Kind<QRVField> Any = {.find = &QRVDataInput::findField, .message = msg::noFieldInDataSource};
 constexpr Kind<QRVField> Discrete = {.find = &QRVDataInput::findDiscrField,
-                                     .message = msg::noDiscreteInputField};
+                                     .message = msg::noDiscreteFieldInDataSource};
 constexpr Kind<QRVNumericField> Numeric = {.find = &QRVDataInput::findNumField,
-                                           .message = msg::noNumericInputField};
+                                           .message = msg::noNumericFieldInDataSource};
 constexpr Kind<QRVCategoricalField> Categorical = {.find = &QRVDataInput::findDiscrNonNumField,
-                                                   .message = msg::noCategoricalInputField};
+                                                   .message = msg::noCategoricalFieldInDataSource};
 
 // Reads a data source and what follows it. After the first failure, which has been raised, it reads no more, and
 // all fields are null and all numbers 0.

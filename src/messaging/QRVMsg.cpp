@@ -159,8 +159,8 @@ short QRVMsg::iinit(const QRVCallSetup &setup) {
   short status = 0;
   if (!logIsOpen) status = iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::errorLogNotOpened, {setup.errorFile});
   if (!ivCatalog->isOpen())
-    status =
-        iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::catalogNotOpened, {setup.catalogPath, getLocaleName()});
+    status = iexception(QRV_ERROR, QRV_DATA_ACCESS, msg::messageCatalogNotOpened,
+                        {setup.catalogPath, getLocaleName()});
   if (tableFailure.number)
     status = iexception(QRV_ERROR, QRV_DATA_ACCESS, tableFailure.number, tableFailure.inserts);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "[End  ] Initializing Messaging (iinit)");

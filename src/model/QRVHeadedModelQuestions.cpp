@@ -136,9 +136,9 @@ std::optional<QRVString> QRVHeadedModel::getClusterName(short &rc, int32_t numbe
   if (number < 1 || number > count) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC,
              "WARNING: Name of cluster " << number << " was requested but is not available!");
-    rc = qrvRefuseModel(msg::noClusterOfNumber, {number});
+    rc = qrvRefuseModel(msg::noClusterWithNumber, {number});
   } else if (std::ssize(ivTransfer.ivClusterNames) != count) {
-    rc = qrvRefuseModel(msg::clusterNamesDoNotMatch);
+    rc = qrvRefuseModel(msg::clusterNameCountWrong);
   } else {
     return ivTransfer.ivClusterNames[number - 1];
   }

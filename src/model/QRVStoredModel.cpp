@@ -68,7 +68,7 @@ std::optional<QRVStoredModel> QRVStoredModel::read(std::string_view bytes) {
   const auto method = numberAt<uint16_t>(header, MethodAt);
   if (method > 1) {
     QRVTRACE(QRV_MODELING, QRVTRC_BASIC, "unknown compression method " << method);
-    qrvRefuseModel(msg::storageMethodUnknown);
+    qrvRefuseModel(msg::unknownStorageMethod);
     return std::nullopt;
   }
   if (const auto codePage = numberAt<uint32_t>(header, CodePageAt); codePage != UTF16BE)

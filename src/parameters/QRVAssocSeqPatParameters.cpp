@@ -85,7 +85,7 @@ short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSp
   const auto taxonomy = std::ranges::find_if(
       taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
   if (taxonomy == taxonomies.end())
-    return qrvRefuse(msg::fieldTaxonomyNotFound, {name, ivItemField->getDisplayName()});
+    return qrvRefuse(msg::taskLacksTaxonomyForField, {name, ivItemField->getDisplayName()});
   if (!taxonomy->text("name")) return qrvRefuse(msg::taxonomyIncomplete);
 
   for (const QRVTaskElement &categoryMap : taxonomy->all("CategoryMap")) {
@@ -117,7 +117,7 @@ std::unique_ptr<QRVDTaxonomyPath> QRVAssocSeqPatParameters::newTaxonomyPathXML(
 
   if (const std::optional<QRVString> names = categoryMap.name("nameMapping")) {
     const QRVDNameMapping *mapping = findMapping(ivNameMappings, *names);
-    if (!mapping) return taskFailure<Path>(msg::categoryMapNameMappingNotFound, {*names, *name});
+    if (!mapping) return taskFailure<Path>(msg::taskLacksNameMappingForCategoryMap, {*names, *name});
     if (std::ranges::count(ivItemNameMappings, mapping, &LevelNames::mapping) == 0) {
       fields[1]->setNameMapping(mapping);
       ivItemNameMappings.push_back({mapping, position + 1});
@@ -158,7 +158,7 @@ short QRVAssocSeqPatParameters::checkParameters() {
     return qrvRefuse(msg::minimumConfidencePercentNotValid, {qrvRealToStringC(ivMinConfidence)});
   if (ivMaxRuleLength < 0) return qrvRefuse(msg::maximumRuleLengthNegative, {ivMaxRuleLength});
   if (dropWeights()) rc = qrvWarn(msg::weightsIgnoredByRules);
-  if (dropOutlierTreatments()) rc = qrvWarn(msg::treatmentsIgnoredByRules);
+  if (dropOutlierTreatments()) rc = qrvWarn(msg::outlierTreatmentsIgnoredByRules);
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVAssocSeqPatParameters::checkParameters with rc=0");
   return rc;
 }

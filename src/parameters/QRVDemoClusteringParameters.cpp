@@ -46,9 +46,9 @@ short QRVClusPredParameters::checkParameters() {
   if (rc < 0) return rc;
   for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary()) continue;
-    if (settings.dropWeight()) rc = qrvWarn(msg::supplementaryWeightIgnored, {settings.getDisplayName()});
+    if (settings.dropWeight()) rc = qrvWarn(msg::weightOnSupplementaryField, {settings.getDisplayName()});
     if (settings.dropOutlierTreatment())
-      rc = qrvWarn(msg::supplementaryTreatmentIgnored, {settings.getDisplayName()});
+      rc = qrvWarn(msg::outlierTreatmentOnSupplementaryField, {settings.getDisplayName()});
   }
   return rc;
 }
@@ -91,12 +91,12 @@ short QRVClusteringParameters::checkParameters() {
     const QRVString &name = settings.getDisplayName();
     if (settings.similarityScale && (isSupplementary || !isNumeric)) {
       settings.similarityScale = 1;
-      rc = isSupplementary ? qrvWarn(msg::supplementaryScaleIgnored, {name})
+      rc = isSupplementary ? qrvWarn(msg::similarityScaleOnSupplementaryField, {name})
                            : qrvWarn(msg::similarityScaleNeedsNumericField, {name});
     }
     if (settings.similarities && (isSupplementary || isNumeric)) {
       settings.similarities = nullptr;
-      rc = isSupplementary ? qrvWarn(msg::supplementaryMatrixIgnored, {name})
+      rc = isSupplementary ? qrvWarn(msg::similarityMatrixOnSupplementaryField, {name})
                            : qrvWarn(msg::similarityMatrixNeedsCategoricalField, {name});
     }
   }
@@ -137,7 +137,7 @@ short QRVDemoClusteringParameters::checkParameters() {
   for (QRVFieldSettings &settings : ivFields) {
     if (!settings.isSupplementary() || settings.valueWeighting == QRV_NO_WEIGHTING) continue;
     settings.valueWeighting = QRV_NO_WEIGHTING;
-    rc = qrvWarn(msg::supplementaryWeightingIgnored, {settings.getDisplayName()});
+    rc = qrvWarn(msg::valueWeightingOnSupplementaryField, {settings.getDisplayName()});
   }
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1))
     return qrvRefuse(msg::similarityThresholdNotValid, {qrvRealToStringC(ivSimilarityThreshold)});

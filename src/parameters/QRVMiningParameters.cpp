@@ -140,7 +140,7 @@ short QRVMiningParameters::readProperties(QRVField &field, const QRVTaskElement 
   const std::optional<QRVString> name = miningField.child("CategoricalProperties").name("nameMapping");
   if (!name) return 0;
   const QRVDNameMapping *mapping = findMapping(ivNameMappings, *name);
-  if (!mapping) return qrvRefuse(msg::fieldNameMappingNotFound, {*name, field.getDisplayName()});
+  if (!mapping) return qrvRefuse(msg::taskLacksNameMappingForField, {*name, field.getDisplayName()});
   field.setNameMapping(mapping);
   return 0;
 }
@@ -213,7 +213,7 @@ short QRVMiningParameters::checkParameters() {
   if (ivDesiredExecutionTime < 0) return qrvRefuse(msg::executionTimeNegative, {ivDesiredExecutionTime});
   if (ivDesiredExecutionTime == 0 && ivMinPercentData != 100) {
     ivMinPercentData = 100;
-    qrvWarn(msg::percentageOfDataWithoutTime, {100});
+    qrvWarn(msg::dataPercentageIgnored, {100});
   }
   if (!isPercentage(ivMinPercentData))
     return qrvRefuse(msg::dataPercentageNotValid, {qrvRealToStringC(ivMinPercentData)});

@@ -81,7 +81,7 @@ short QRVClassificationParameters::checkParameters() {
     ivCostRate = 100;
   }
   if (dropWeights()) rc = qrvWarn(msg::weightsIgnoredByClassification);
-  if (dropOutlierTreatments()) rc = qrvWarn(msg::treatmentsIgnoredByClassification);
+  if (dropOutlierTreatments()) rc = qrvWarn(msg::outlierTreatmentsIgnoredByClassification);
   return rc;
 }
 

@@ -96,11 +96,10 @@ extern "C" QRV_EXPORT int qrv_spSetenv(const char *name, const char *value, cons
   return qrvRunProcedure(procedure, QRV_SERVER_ANSWER, [&](QRVStpManager &manager) {
     if (nulls[0] < 0 || !name) return manager.exception(QRV_ERROR, QRV_MODELING, msg::firstParameterMissing);
     if (!std::string_view(name).starts_with(prefix))
-      return manager.exception(QRV_ERROR, QRV_MODELING, msg::notAVariableOfOurs);
+      return manager.exception(QRV_ERROR, QRV_MODELING, msg::variableNameWithoutPrefix);
     const bool removes = nulls[1] < 0 || !value;
     std::string change = removes ? name : std::string(name) + "=" + value;
-    if (!placeLogFile(change))
-      return manager.exception(QRV_ERROR, QRV_MODELING, msg::logOutsideTemporaryFolder);
+    if (!placeLogFile(change)) return manager.exception(QRV_ERROR, QRV_MODELING, msg::logPathNotAllowed);
     if (!changeEnvironment(change))
       manager.exception(QRV_ERROR, QRV_MODELING, msg::variablesTooLong, {longestList});
   });

@@ -25,7 +25,7 @@ short QRVDMRuleSettings::addItem(const QRVString &item) {
 short QRVDMRuleSettings::remItem(const QRVString &item) {
   if (beginChange() < 0) return QRV_ERROR;
   const QRVItem *found = getConstraints().item.find(item);
-  if (!found) return refuse(msg::noElementOfThatName, {"Item", item, __func__});
+  if (!found) return refuse(msg::noElementWithName, {"Item", item, __func__});
   openConstraints().item.erase(found);
   return 0;
 }

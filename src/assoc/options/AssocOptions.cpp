@@ -17,13 +17,13 @@ short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &p
   pp.minSupport = parameters.ivMinSupport / 100;
   pp.minSupportCount = PatternPar::NotGiven;
   if (!isFraction(pp.minSupport))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumSupportOutOfRange,
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumSupportFractionNotValid,
                              {format("%g", pp.minSupport)});
   trace("Minimum support (between 0 and 1) = %g", pp.minSupport);
 
   pp.minConfidence = confidenceOf(parameters.ivMinConfidence / 100);
   if (!isFraction(pp.minConfidence))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumConfidenceOutOfRange,
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::minimumConfidenceFractionNotValid,
                              {format("%g", pp.minConfidence)});
   trace("Minimum confidence (between 0 and 1) = %g", pp.minConfidence);
 

@@ -38,7 +38,7 @@ public:
   }
   // The message shows the option with its values so far.
   void checkForm(bool isAccepted) {
-    if (!isAccepted) check(false, msg::powerOptionNotValid, {ivRead});
+    if (!isAccepted) check(false, msg::rulePowerOptionNotValid, {ivRead});
   }
 
   // Empty when there is none.
@@ -106,7 +106,7 @@ void readHashFilter(Target to) {
 }
 
 void readDemo(Target to) {
-  to.in.check(to.cp.demo == 0, msg::demoGivenTwice);
+  to.in.check(to.cp.demo == 0, msg::demoOptionGivenTwice);
   if (!to.in.isRefused()) to.cp.demo = to.in.integer();
 }
 
@@ -193,7 +193,7 @@ constexpr Option cvOptions[] = {
   {"-stdout",     DOES(to.cp.outFile.reset())},
   {"-maxgap",     DOES(to.pp.maxGap = to.in.integer()),      NEEDS(to.pp.maxGap > 0), msg::maximumGapNotPositive},
   {"-mingap",     DOES(to.pp.minGap = to.in.integer()),      NEEDS(to.pp.minGap > 0), msg::minimumGapNotPositive},
-  {"-slide",      DOES(to.pp.slideWindow = to.in.integer()), NEEDS(to.pp.slideWindow >= 0), msg::slideNegative},
+  {"-slide",      DOES(to.pp.slideWindow = to.in.integer()), NEEDS(to.pp.slideWindow >= 0), msg::slideWindowNegative},
   {"-freq",       DOES(to.pp.sampleFreq = to.in.integer())},
   {"-time",       DOES(to.cp.timing = true)},
   {"-lit",        DOES(to.cp.largeOnly = true)},

@@ -43,7 +43,7 @@ bool QRVKProgressIndicator::report(double progress) {
   if (ivStopped) return false;
   updateProgressIndicator(progress);
   ivStopped = cancelState;
-  if (ivStopped) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::rulesCancelled);
+  if (ivStopped) QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::ruleRunCancelled);
   return !ivStopped;
 }
 

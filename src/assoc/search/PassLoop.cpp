@@ -242,8 +242,8 @@ bool PassLoop::endForMemory(int32_t known) {
   found.large.set(known + 1, nullptr);
   found.negative.set(known + 1, nullptr);
   pp.maxItemsetLength = known;
-  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::searchEndedForMemory, {known});
-  progress.messageId = msg::searchEndedForMemory;
+  QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::searchEndedForLackOfMemory, {known});
+  progress.messageId = msg::searchEndedForLackOfMemory;
   progress.insert = std::to_string(known);
   const bool goesOn = reportAnew(1);
   progress.insert.reset();

@@ -13,11 +13,13 @@ constexpr size_t PageSize = 64 * 1024;
 }  // namespace
 
 const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvInputMessages = {
-    msg::inputBufferFieldsSet, msg::inputBufferSizeUnknown, msg::inputBufferDefinedAlready,
-    msg::inputFileNotRead,     msg::inputFileNotWritten,    msg::inputFileNotRewound};
+    msg::inputBufferFieldsSetAlready, msg::inputBufferSizeUnknown,
+    msg::inputBufferDefinedAlready,   msg::inputFileNotRead,
+    msg::inputCopyNotWritten,         msg::inputCopyNotRewound};
 const QRVLookasideBuffer::Messages QRVLookasideBuffer::cvUpdatableMessages = {
-    msg::updatableBufferFieldsSet, msg::updatableBufferSizeUnknown, msg::updatableBufferDefinedAlready,
-    msg::updatableFileNotRead,     msg::updatableFileNotWritten,    msg::updatableFileNotRewound};
+    msg::updatableBufferFieldsSetAlready, msg::updatableBufferSizeUnknown,
+    msg::updatableBufferDefinedAlready,   msg::updatableBufferFileNotRead,
+    msg::updatableBufferFileNotWritten,   msg::updatableBufferFileNotRewound};
 
 // ---- Buffers ----------------------------------------------------------------------------------------------
 

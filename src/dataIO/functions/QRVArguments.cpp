@@ -33,7 +33,7 @@ QRVField *qrvGetArgumentField(const QRVDataInput &input, std::string_view text, 
 
 QRVField *qrvResolveArgument(const QRVDataInput &input, const QRVString &text, QRVConstants &constants) {
   QRVField *field = qrvGetArgumentField(input, text.view(), constants);
-  if (!field) qrvRefuse(msg::noInputField, {input.getName(), withoutFirst(text.view())});
+  if (!field) qrvRefuse(msg::noFieldInDataSource, {input.getName(), withoutFirst(text.view())});
   return field;
 }
 

@@ -150,7 +150,7 @@ short QRVDiscrTerm<T>::read(QRVBuffer &in, const QRVFieldDeclaration &field, con
 
   const QRVString line = in.getLine().value_or("");
   QRVField *argument = qrvGetNumericField(input, line.view(), this->ivConstants);
-  if (!argument) return qrvRefuse(msg::noNumericInputField, {input.getName(), line.substr(1)});
+  if (!argument) return qrvRefuse(msg::noNumericFieldInDataSource, {input.getName(), line.substr(1)});
   this->ivArguments = {argument};
   if (argument->getCardinality() != field.cardinality)
     return qrvRefuse(msg::discretizedArgumentOfWrongCardinality, {field.name, line});

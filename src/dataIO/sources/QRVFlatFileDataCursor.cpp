@@ -78,7 +78,7 @@ short QRVFlatFileDataCursor::openFile(std::string &name) {
 
 // The name becomes that of the copy.
 short QRVFlatFileDataCursor::copyPipe(std::string &name) {
-  QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::text, {"in open2() multiple passes"});
+  QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::traceText, {"in open2() multiple passes"});
   if (ivTempDir.empty()) QRVMsg::exception(QRV_INFORMATION, QRV_DATA_ACCESS, msg::noWorkingDirectory);
   QRVUTempFile copy(ivTempDir, "QRV");
   if (!copy) return fail(msg::temporaryFileNotCreated, {});
@@ -88,9 +88,9 @@ short QRVFlatFileDataCursor::copyPipe(std::string &name) {
   char chunk[4096];
   while (const size_t size = std::fread(chunk, 1, sizeof chunk, pipe.get()))
     if (std::fwrite(chunk, 1, size, copy.stream()) != size)
-      return failWithErrno(msg::inputFileNotWritten, copy.path());
+      return failWithErrno(msg::inputCopyNotWritten, copy.path());
   if (std::ferror(pipe.get())) return failWithErrno(msg::inputFileNotRead, name);
-  if (!copy.close()) return failWithErrno(msg::inputFileNotWritten, copy.path());
+  if (!copy.close()) return failWithErrno(msg::inputCopyNotWritten, copy.path());
   name = ivCopies.emplace_back(std::move(copy)).path();
   return 0;
 }

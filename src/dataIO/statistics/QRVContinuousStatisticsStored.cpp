@@ -77,7 +77,7 @@ short QRVContinuousStatistics::set2(std::span<const long> frequencies, std::span
     if (frequency < 0) return refuse(fieldName, msg::frequencyNegative, {frequency});
   const long sum = qrvSumOfCounts(frequencies);
   if (sum > 0 && sum > ivTotals.records)
-    return refuse(fieldName, msg::frequenciesAboveTotal, {sum, ivTotals.records});
+    return refuse(fieldName, msg::bucketFrequenciesAboveTotal, {sum, ivTotals.records});
   if (ivTotals.validValues == 0) ivTotals.validValues = sum;
   if (sum > 0) setBuckets(ivTotals.records, frequencies, valuesSums, squaresSums);
   return 0;

@@ -17,7 +17,7 @@ short QRVDiscreteStatistics::set(std::vector<long> storedFrequencies, long store
     if (frequency < 0) return refuse(msg::frequencyNegative, {frequency});
   if (storedOutOfRange < 0) return refuse(msg::outOfRangeCountNegative, {storedOutOfRange});
   const long sum = qrvSumOfCounts(storedFrequencies, storedOutOfRange);
-  if (sum > total) return refuse(msg::countsAboveTotal, {sum, total});
+  if (sum > total) return refuse(msg::discreteCountsAboveTotal, {sum, total});
 
   frequencies = std::move(storedFrequencies);
   outOfRange = storedOutOfRange;

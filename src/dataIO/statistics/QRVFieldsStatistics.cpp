@@ -146,12 +146,12 @@ short QRVFieldsStatistics::updateFields(std::vector<QRVField *> fields) {
     QRVNumericField &own = *ivContinuousFields[i];
     own.getContStatistics()->setFreqInFirstPass(ivFirstPassFlags[i]);
     QRVField *given = take(fields, own.getName());
-    if (!given) return qrvRefuse(msg::fieldMissingInInput, {own.getName()});
+    if (!given) return qrvRefuse(msg::inputLacksFieldOfStatistics, {own.getName()});
     if (const short rc = copyContinuous(own, *given); rc < 0) return rc;
   }
   for (QRVField *own : std::vector(ivDiscreteFields)) {
     QRVField *given = take(fields, own->getName());
-    if (!given) return qrvRefuse(msg::fieldMissingInInput, {own->getName()});
+    if (!given) return qrvRefuse(msg::inputLacksFieldOfStatistics, {own->getName()});
     const bool isContinuous = given->getFieldType() == QRV_CONTINUOUS;
     if (isContinuous && !own->isNumeric()) return qrvRefuse(msg::statisticsOfOtherKind, {own->getName()});
     if (isContinuous) makeContinuous(*own, ivContinuousFields.size());

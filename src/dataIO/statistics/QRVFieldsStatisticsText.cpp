@@ -133,7 +133,7 @@ private:
   }
   // The place is a number that tells in the message where the text went wrong.
   short check(const char *place) const {
-    return ivIn ? 0 : qrvRefuse(msg::statisticsTextNotReadable, {std::string("  FieldsStatistics") + place});
+    return ivIn ? 0 : qrvRefuse(msg::resultTextNotReadable, {std::string("  FieldsStatistics") + place});
   }
 
   std::istringstream ivIn;

@@ -94,7 +94,7 @@ short QRVPDbManager::getColumnDef(QRVPColumnInfo &column, const QRVString &name,
   short rc = readColumnDefs(found, schema, table, name);
   if (rc >= 0 && found.empty()) {
     const bool hasTable = queryTable(rc, table, schema, false);
-    rc = hasTable ? qrvpError(msg::noSuchTableColumn, {name, schema, table})
+    rc = hasTable ? qrvpError(msg::managerFoundNoColumn, {name, schema, table})
                   : qrvpError(msg::tableNotInCatalog, {schema, table});
   }
   if (rc >= 0) {

@@ -17,7 +17,7 @@ short QRVPDbManager::checkOutputOption(QRV_OutputOption option, QRVPTableInfo &t
   if (appends && table.type == 'V')
     return operation.failWith(msg::viewTakesNoRows, {table.schema, table.name, "V"});
   if (!appends && table.type != 'T')  // traces the status twice: before the message and after it
-    return operation.end(operation.rejectWith(msg::newObjectMustBeTable, {QRVString(table.type)}));
+    return operation.end(operation.rejectWith(msg::newObjectNotATable, {QRVString(table.type)}));
 
   short rc = 0;
   const QRVPTableInfo &existing = output.existing;
@@ -128,7 +128,7 @@ short QRVPDbManager::activateNotLoggedInitially(const QRVPTableInfo &table) {
         msg::managerError,
         operation.because("The ACTIVATE NOT LOGGED INITIALLY clause is not supported by this Db Manager."));
   }
-  if (table.type != 'T') return operation.rejectWith(msg::newObjectMustBeTable, {QRVString(table.type)});
+  if (table.type != 'T') return operation.rejectWith(msg::newObjectNotATable, {QRVString(table.type)});
   const QRVString name = asSQLIdentifier(table.schema, table.name);
   return operation.end(executeSql("ALTER TABLE " + name + " ACTIVATE NOT LOGGED INITIALLY", false));
 }

@@ -140,7 +140,7 @@ short QRVPDbZYV::readKeyColumns(const QRVPTableInfo &table, std::span<const QRVP
   for (const QRVPIndexColumnInfo &wanted : key) {
     const auto column = std::ranges::find(all, wanted.name, &QRVPColumnInfo::name);
     if (column == all.end())
-      return qrvpError(msg::noSuchTableColumn, {wanted.name, table.schema, table.name});
+      return qrvpError(msg::managerFoundNoColumn, {wanted.name, table.schema, table.name});
     columns.push_back(*column);
   }
   return 0;

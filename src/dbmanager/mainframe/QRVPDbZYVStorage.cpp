@@ -79,7 +79,7 @@ short QRVPDbZYV::validatePartitions(const std::vector<QRVPPartInfo> &partitions,
   const QRVPOperation operation(ClassName, "validatePartitions");
   for (const QRVPPartInfo &part : partitions)
     if (part.primaryQuantity == 0 || part.secondaryQuantity == 0)
-      return operation.failWith(msg::partitionWithoutSpace, {owner});
+      return operation.failWith(msg::partitionWithoutSpaceQuantity, {owner});
   return operation.end(0);
 }
 

@@ -98,7 +98,7 @@ short QRVPDbZYV::dropTableView(const QRVPTableInfo &object, bool commit) {
   const QRVPOperation operation(ClassName, "dropTableView");
   if (!object.isPartitioned) return dropByName(operation, object, commit);
   if (object.tablespace.isEmpty())
-    return operation.rejectWith(msg::tableNotDroppedWithItsSpace,
+    return operation.rejectWith(msg::tableNotDroppedWithTableSpace,
                                 {object.schema, object.name, spaceNameOf(object)});
   return operation.end(executeSql("DROP TABLESPACE " + spaceNameOf(object), commit));
 }
@@ -132,7 +132,8 @@ short QRVPDbZYV::checkReplacement(const QRVPTableInfo &table, QRV_PARTINFO_SRC s
   }
 
   if (table.tablespace == existing.tablespace && table.database == existing.database) {
-    if (space.isImplicit) return qrvpError(msg::tableSpaceImplicit, {table.schema, table.name, spaceName});
+    if (space.isImplicit)
+      return qrvpError(msg::tableSpaceCreatedImplicitly, {table.schema, table.name, spaceName});
     if (space.isPartitioned && validatePartitions(space.partitions, spaceName) < 0) return QRV_ERROR;
     isCreatedAgain = space.isPartitioned;
   } else if (space.isPartitioned && space.numberOfTables > 0) {
@@ -141,7 +142,7 @@ short QRVPDbZYV::checkReplacement(const QRVPTableInfo &table, QRV_PARTINFO_SRC s
 
   const bool keepsPartitioning = source != QRV_PARTINFO_NONE && table.isPartitioned;
   if (existing.isPartitioned && !keepsPartitioning)
-    return qrvpError(msg::tableNotDroppedWithItsSpace,
+    return qrvpError(msg::tableNotDroppedWithTableSpace,
                      {existing.schema, existing.name, spaceNameOf(existing)});
   return 0;
 }

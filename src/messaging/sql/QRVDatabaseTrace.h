@@ -12,7 +12,7 @@ void qrvTraceStep(const Pieces &...pieces) {
   try {
     QRVTraceText text;
     (text << ... << pieces);
-    QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::text, {text.str()});
+    QRVMsg::trace(QRV_DATA_ACCESS, 1, msg::traceText, {text.str()});
   } catch (const std::bad_alloc &) {
   }
 }

@@ -54,8 +54,8 @@ short QRVDMClasTestTask::defClasTestTask(const Xml &testData, const Text &modelT
     return refuse(msg::testTaskArgumentNull);
   short rc = 0;
   QRVDMMiningData given(rc, *this, testData->text);
-  if (rc < 0 || given.parse() < 0) return refuse(msg::furtherDataNotReadable);
-  if (!given.getDocument().miningData.contains()) return refuse(msg::furtherDataMissing);
+  if (rc < 0 || given.parse() < 0) return refuse(msg::validationOrTestDataNotReadable);
+  if (!given.getDocument().miningData.contains()) return refuse(msg::validationOrTestDataMissing);
 
   beginDefinition();
   openTask().reset();

@@ -70,7 +70,7 @@ QRVDMMiningTask::Xml QRVDMMiningTask::getTrainData() const {
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getValiData() const {
-  return getData(task().validData.get(), msg::furtherDataMissing);
+  return getData(task().validData.get(), msg::validationOrTestDataMissing);
 }
 
 QRVDMMiningTask::Xml QRVDMMiningTask::getSettings() const {
@@ -112,7 +112,7 @@ short QRVDMMiningTask::defTask(const Xml &trainData, const Xml &validData, const
   QRVDMMiningData train(rc, *this, trainData->text);
   if (rc < 0 || train.parse() < 0) return refuse(msg::trainingDataNotReadable);
   QRVDMMiningData valid(rc, *this, validData.value_or(QRVDMXml()).text);
-  if (rc < 0 || valid.parse() < 0) return refuse(msg::furtherDataNotReadable);
+  if (rc < 0 || valid.parse() < 0) return refuse(msg::validationOrTestDataNotReadable);
   completeFor(Kind(kind), how.openMiningSettings());
   return defTask(train, valid, how, kind);
 }
@@ -122,7 +122,8 @@ short QRVDMMiningTask::defTask(const QRVDMMiningData &trainData, const QRVDMMini
   if (kind < CLUSTERING || kind > RULES) return QRV_SEVERE;
   if (settings.parsedAndContainerCheck() < 0) return refuse(msg::miningSettingsMissing);
   if (!trainData.getDocument().miningData.contains()) return refuse(msg::trainingDataMissing);
-  if (!settings.getMiningSettings().logicalDataSpec.contains()) return refuse(msg::dataSpecMissing);
+  if (!settings.getMiningSettings().logicalDataSpec.contains())
+    return refuse(msg::taskSettingsWithoutDataSpec);
   beginDefinition();
   openTask().miningSettings.set(settings.getMiningSettings());
   openTask().validData.reset();
@@ -182,20 +183,20 @@ short QRVDMClusTask::defClusTask(const Xml &trainData, const Xml &settings) {
   const size_t entries = own.fieldUsageEntry.get().size();
   if (entries > 0 && entries >= own.logicalDataSpec.get().miningField.get().size() &&
       !findUsageType(QRVFieldUsageEntry::ACTIVE) && !findUsageType(std::nullopt))
-    return refuse(msg::activeFieldMissing);
+    return refuse(msg::taskSettingsWithoutActiveField);
   if (!own.minPercentData.contains() || own.desiredExecutionTime.contains()) return 0;
-  exception(QRV_WARNING, QRV_MODELING, msg::percentageWithoutTime);
+  exception(QRV_WARNING, QRV_MODELING, msg::dataPercentageWithoutTime);
   return QRV_WARNING;
 }
 
 short QRVDMClasTask::defClasTask(const Xml &trainData, const Xml &validData, const Xml &settings) {
   if (defTask(trainData, validData, settings, CLASSIFICATION) < 0) return QRV_ERROR;
-  return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(msg::targetFieldMissing);
+  return findUsageType(QRVFieldUsageEntry::TARGET) ? 0 : refuse(msg::taskSettingsWithoutTargetField);
 }
 
 short QRVDMRuleTask::defRuleTask(const Xml &trainData, const Xml &settings) {
   if (defTask(trainData, {}, settings, RULES) < 0) return QRV_ERROR;
-  if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(msg::itemFieldMissing);
-  if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(msg::groupFieldMissing);
+  if (!findUsageType(QRVFieldUsageEntry::ITEM)) return refuse(msg::taskSettingsWithoutItemField);
+  if (!findUsageType(QRVFieldUsageEntry::GROUP)) return refuse(msg::taskSettingsWithoutGroupField);
   return 0;
 }

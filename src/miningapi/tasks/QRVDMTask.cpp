@@ -36,12 +36,12 @@ short QRVDMTask::setProgressTable(const Text &table) {
 
 std::optional<QRVString> QRVDMTask::getErrorTable() const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (!taskControl().contains()) return refuseAnswer(msg::noTaskTables, {__func__});
+  if (!taskControl().contains()) return refuseAnswer(msg::noReportTables, {__func__});
   return taskControl().get().errorTable.get();
 }
 
 std::optional<QRVString> QRVDMTask::getProgressTable() const {
   if (parsedCheck() < 0) return std::nullopt;
-  if (!taskControl().contains()) return refuseAnswer(msg::noTaskTables, {__func__});
+  if (!taskControl().contains()) return refuseAnswer(msg::noReportTables, {__func__});
   return taskControl().get().progressTable.get();
 }

@@ -36,7 +36,7 @@ short QRVDMLogicalDataSpec::remDataSpecFld(const QRVString &field) {
   if (beginChange() < 0) return QRV_ERROR;
   auto &fields = openLogicalDataSpec().miningField;
   const QRVMiningField *found = fields.find(field);
-  if (!found) return refuse(msg::noField, {field});
+  if (!found) return refuse(msg::noFieldInDataSpec, {field});
   fields.erase(found);
   return 0;
 }
@@ -52,14 +52,14 @@ std::optional<QRVString> QRVDMLogicalDataSpec::getFieldName(int32_t position) co
 short QRVDMLogicalDataSpec::setFieldType(const QRVString &field, std::optional<int32_t> type) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVMiningField *found = openLogicalDataSpec().miningField.find(field);
-  if (!found) return refuse(msg::noField, {field});
+  if (!found) return refuse(msg::noFieldInDataSpec, {field});
   return found->type.set(type.value_or(QRVMiningField::CATEGORICAL)) < 0 ? refuse(msg::fieldTypeNotValid) : 0;
 }
 
 std::optional<int16_t> QRVDMLogicalDataSpec::getFieldType(const QRVString &field) const {
   if (parsedCheck() < 0) return std::nullopt;
   const QRVMiningField *found = getLogicalDataSpec().miningField.find(field);
-  if (!found) return refuseAnswer(msg::noField, {field});
+  if (!found) return refuseAnswer(msg::noFieldInDataSpec, {field});
   return found->type.get();
 }
 
@@ -96,22 +96,22 @@ void removeProperty(QRVMiningField &field, QRVXMLText QRVCategoricalProperties::
 const QRVMiningField *QRVDMLogicalDataSpec::categoricalField(const QRVString &field) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVMiningField *found = getLogicalDataSpec().miningField.find(field);
-  if (!found) return refuseAnswer(msg::noField, {field});
-  if (found->type.get() == QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldNumerical, {field});
+  if (!found) return refuseAnswer(msg::noFieldInDataSpec, {field});
+  if (found->type.get() == QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldNotCategorical, {field});
   return found;
 }
 
 const QRVMiningField *QRVDMLogicalDataSpec::numericalField(const QRVString &field) const {
   if (parsedCheck() < 0) return nullptr;
   const QRVMiningField *found = getLogicalDataSpec().miningField.lookUp(field);
-  if (!found) return refuseAnswer(msg::noField, {field});
-  if (found->type.get() != QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldCategorical, {field});
+  if (!found) return refuseAnswer(msg::noFieldInDataSpec, {field});
+  if (found->type.get() != QRVMiningField::NUMERICAL) return refuseAnswer(msg::fieldNotNumerical, {field});
   return found;
 }
 
 short QRVDMLogicalDataSpec::setProperty(const QRVString &field, Property property, const Text &name) {
   QRVMiningField *found = openLogicalDataSpec().miningField.find(field);
-  if (!found) return refuse(msg::noField, {field});
+  if (!found) return refuse(msg::noFieldInDataSpec, {field});
   if (name) {
     (found->categoricalProperties.open().*property).set(*name);
   } else {

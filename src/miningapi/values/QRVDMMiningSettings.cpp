@@ -24,7 +24,7 @@ short QRVDMMiningSettings::test() const {
 
 short QRVDMMiningSettings::parsedAndContainerCheck() const {
   if (parsedCheck() < 0) return QRV_ERROR;
-  return ivDocument.miningSettings.contains() ? 0 : refuse(msg::noMiningSettings);
+  return ivDocument.miningSettings.contains() ? 0 : refuse(msg::valueWithoutMiningSettings);
 }
 
 const QRVMiningSettings &QRVDMMiningSettings::getMiningSettings() const {

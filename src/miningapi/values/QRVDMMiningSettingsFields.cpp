@@ -39,11 +39,11 @@ bool QRVDMMiningSettings::checkFldExistence(const char *operation, const QRVStri
   if (!dataSpec.contains()) {
     refuse(msg::settingsWithoutDataSpec, {operation});
   } else if (!field) {
-    refuse(msg::noElementOfThatName, {"MiningField", name, operation});
+    refuse(msg::noElementWithName, {"MiningField", name, operation});
   } else if (wanted == QRVMiningField::CATEGORICAL && field->type.get() == QRVMiningField::NUMERICAL) {
-    refuse(msg::fieldNumerical, {name});
+    refuse(msg::fieldNotCategorical, {name});
   } else if (wanted == QRVMiningField::NUMERICAL && field->type.get() == QRVMiningField::CATEGORICAL) {
-    refuse(msg::fieldCategorical, {name});
+    refuse(msg::fieldNotNumerical, {name});
   } else {
     return true;
   }
@@ -56,7 +56,7 @@ const Entry &QRVDMMiningSettings::getFieldUsage(const char *operation, const Tex
   static const Entry &blank = *new Entry;
   if (parsedCheck() < 0) return blank;
   if (!ivDocument.miningSettings.contains()) {
-    refuse(msg::noMiningSettings, {operation});
+    refuse(msg::valueWithoutMiningSettings, {operation});
     return blank;
   }
   const QRVString name = field.value_or("");
@@ -150,7 +150,7 @@ short QRVDMMiningSettings::setFldSimMat(const QRVString &field, const Text &matr
   if (beginChange() < 0) return QRV_ERROR;
   if (!checkFldExistence(__func__, field, QRVMiningField::CATEGORICAL)) return QRV_ERROR;
   if (matrix && !findCmx(*matrix))
-    return refuse(msg::noElementOfThatName, {"CategoryMatrix", *matrix, __func__});
+    return refuse(msg::noElementWithName, {"CategoryMatrix", *matrix, __func__});
   return setFieldUsage(field, simMat, matrix);
 }
 
@@ -179,7 +179,7 @@ short QRVDMMiningSettings::setUsageType(const char *operation, const Text &field
   auto &entries = openMiningSettings().fieldUsageEntry;
   if (field &&
       settings().logicalDataSpec.get().miningField.find(*field)->type.get() == QRVMiningField::NUMERICAL)
-    return refuse(msg::matrixFieldNumerical, {*field});
+    return refuse(msg::matrixFieldNotCategorical, {*field});
 
   // The field that had it loses its other properties too.
   const auto holder =

@@ -37,7 +37,7 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxName(int32_t position) cons
   if (parsedCheck() < 0) return std::nullopt;
   if (position < 1 || position > getNOCmx()) return refuseAnswer(msg::noCategoryMatrixAtPosition, {position});
   const Text name = settings().categoryMatrix.get(position - 1).name.get();
-  if (!name) return refuseAnswer(msg::itemMissingInElement, {"name", "CategoryMatrix"});
+  if (!name) return refuseAnswer(msg::partMissingInElement, {"name", "CategoryMatrix"});
   return name;
 }
 
@@ -64,6 +64,6 @@ QRVDMMiningSettings::Text QRVDMMiningSettings::getCmxColumn(const QRVString &nam
   const Position position = getCmxPosition(name);
   if (!position) return std::nullopt;
   const Text text = (settings().categoryMatrix.get(*position - 1).categoryTable.get().*column).get();
-  if (!text) return refuseAnswer(msg::itemMissingInElement, {words, "CategoryTable"});
+  if (!text) return refuseAnswer(msg::partMissingInElement, {words, "CategoryTable"});
   return text;
 }

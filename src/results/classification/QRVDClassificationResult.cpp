@@ -46,7 +46,7 @@ short QRVDClassificationResult::updatePrediction(long actual, long predicted) {
   if (!ivLabelTable) return qrvRefuse(msg::noClassLabelsYet, {getName()});
   for (const long index : {actual, predicted})
     if (index < 0 || index >= std::ssize(ivLabels))
-      return qrvRefuse(msg::noClassOfNumber, {index, getName()});
+      return qrvRefuse(msg::noClassWithNumber, {index, getName()});
   std::optional<QRVArray<long>> &row = ivPredictions[actual];
   if (!row) row.emplace();
   row->replaceAtPosition(predicted, row->get(predicted) + 1);

@@ -247,7 +247,7 @@ std::unique_ptr<QRVField> readDataField(const QRVDOMDocument &document, const DO
   document.getAttributeValue(element, "x-isNumeric", isNumeric);
   document.getAttributeValue(element, "taxonomy", taxonomy);
   if (!taxonomy.isEmpty()) qrvWarn(msg::taxonomyIgnored, {name, taxonomy});
-  if (optype == "ordinal") qrvWarn(msg::ordinalFieldIsCategorical, {name});
+  if (optype == "ordinal") qrvWarn(msg::ordinalFieldTreatedAsCategorical, {name});
   const bool isCategorical = optype == "categorical" || optype == "ordinal";
   if (!isCategorical && optype != "continuous") return refuse(msg::unknownOptype, {optype});
 

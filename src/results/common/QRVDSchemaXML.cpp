@@ -35,7 +35,7 @@ void writeOutlierTreatment(QRVUXMLostream &out, QRV_OutlierTreatment treatment, 
   if (treatment == QRV_AS_MISSING) out.writeAttr("outliers", "asMissingValues");
   if (treatment == QRV_AS_EXTREME) out.writeAttr("outliers", "asExtremeValues");
   if (treatment == QRV_INCREASING_BUCKET && isFirstField)
-    qrvWarn(msg::treatmentNotWrittenAsPmml, {"increasingBucket"});
+    qrvWarn(msg::outlierTreatmentNotWrittenAsPmml, {"increasingBucket"});
 }
 
 // The range beyond which values are outliers: for continuous values that of the histogram, but a neural net

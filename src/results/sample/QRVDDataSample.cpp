@@ -156,7 +156,7 @@ short QRVDDataSample::close() {
   if (const short rc = readCommonHeader(in, header, getResultFile()); rc < 0) return rc;
 
   const long offset = startLineAtEnd(file) - header.offsetBase;
-  if (offset <= 0) return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
+  if (offset <= 0) return qrvRefuse(msg::resultTextNotReadable, {getResultFile()});
   const std::string entry = std::to_string(offset) + " ";
   const std::optional<std::streamoff> place = findEndOfOffsets(file, header, entry.size());
   if (!place) return qrvRefuse(msg::noRoomForSample, {getName(), getResultFile()});
@@ -190,7 +190,7 @@ short QRVDDataSample::loadDataSamples(const QRVString &resultFile,
                                       std::vector<std::unique_ptr<QRVDDataSample>> &samples) {
   if (resultFile.isEmpty()) return qrvRefuse(msg::noResultFileName);
   std::ifstream file(resultFile.c_str());
-  if (!file) return qrvRefuse(msg::statisticsTextNotReadable, {resultFile});
+  if (!file) return qrvRefuse(msg::resultTextNotReadable, {resultFile});
   QRVDTextReader in(file);
   QRVDTextHeader header;
   if (const short rc = readCommonHeader(in, header, resultFile); rc < 0) return rc;
@@ -213,7 +213,7 @@ QRVDDataSample::QRVDDataSample(short &rc, std::istream &in, long offset, long of
 
 short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
   if (QRVUFile::seekgLine(stream, offsetBase + offset) != 0)
-    return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
+    return qrvRefuse(msg::resultTextNotReadable, {getResultFile()});
   QRVDTextReader in(stream);
   if (!in.words().checkToken(cvKeyword) || !in.words().checkToken("2.0")) return QRV_ERROR;
   in.endLine();
@@ -228,7 +228,7 @@ short QRVDDataSample::read(std::istream &stream, long offset, long offsetBase) {
   auto cursor = std::make_unique<QRVFlatFileDataCursor>(rc, in.words(), getName(), QRV_CURSOR_C_LOCALE,
                                                         getResultFile().c_str(), offsetBase);
   if (rc < 0)
-    return stream.eof() ? qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()})
+    return stream.eof() ? qrvRefuse(msg::resultTextNotReadable, {getResultFile()})
                         : rc;  // to the cursor that is a warning
   ivDataCursor = std::move(cursor);
   return rc;
@@ -260,7 +260,7 @@ short QRVDDataSample::getTableAsMatrix(QRVMatrix0<QRVString> &texts, QRVMatrix0<
   });
   if (pass == QRVDataInput::Pass::NOT_OPENED) return QRV_ERROR;
   if (pass == QRVDataInput::Pass::BROKEN_OFF || rows < ivDataCursor->getMaxNbRecords())
-    return qrvRefuse(msg::statisticsTextNotReadable, {getResultFile()});
+    return qrvRefuse(msg::resultTextNotReadable, {getResultFile()});
   if (rows == 0) return qrvRefuse(msg::sampleWithoutRecords, {getName()});
   texts = matrixOf(textCells, rows);
   numbers = matrixOf(numberCells, rows);

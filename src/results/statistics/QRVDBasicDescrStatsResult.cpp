@@ -108,7 +108,7 @@ short QRVDBasicDescrStatsResult::addEmptyPartition(const QRVString &name) {
 
 short QRVDBasicDescrStatsResult::updateStatistics(long partition) {
   if (partition < 0 || partition >= std::ssize(ivPartitions))
-    return qrvRefuse(msg::noPartitionOfNumber, {partition, ivPartitions.size()});
+    return qrvRefuse(msg::noPartitionWithNumber, {partition, ivPartitions.size()});
   ivPartitions[partition]->updateStatistics(*this);
   return 0;
 }

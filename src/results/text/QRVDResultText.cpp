@@ -114,7 +114,7 @@ short QRVDResult::loadEmbeddedData(std::istream &in) {
   const std::streamoff end = in.seekg(0, std::ios::end).tellg();
   if (begin >= 0 && end > begin) ivEmbeddedData.resize(end - begin);
   if (ivEmbeddedData.empty() || !in.seekg(begin).read(ivEmbeddedData.data(), std::ssize(ivEmbeddedData)))
-    return qrvRefuse(msg::statisticsTextNotReadable, {ivResultFile});
+    return qrvRefuse(msg::resultTextNotReadable, {ivResultFile});
   const bool hasGrown = in.peek() != std::istream::traits_type::eof();
   return hasGrown ? qrvWarn(msg::dataBehindEmbeddedData) : 0;
 }

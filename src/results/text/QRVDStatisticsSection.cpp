@@ -239,5 +239,5 @@ short QRVDBasicDescrStatsResult::loadResultsV1(QRVDTextReader &in, TextSection &
 
 short QRVDBasicDescrStatsResult::exceptionRead(const QRVString &fileName, long check) {
   const QRVString place = fileName + "  (" + QRVString::fromInt(check) + ")";
-  return qrvRefuse(msg::statisticsTextNotReadable, {place});
+  return qrvRefuse(msg::resultTextNotReadable, {place});
 }

@@ -18,7 +18,7 @@ short QRVDBasicDescrStatsResult::load(const QRVString &resultFile,
                                       QRV_ResultType &type) {
   if (resultFile.isEmpty()) return qrvRefuse(msg::noResultFileName);
   std::ifstream file(resultFile.c_str());
-  if (!file) return qrvRefuse(msg::statisticsTextNotReadable, {resultFile});
+  if (!file) return qrvRefuse(msg::resultTextNotReadable, {resultFile});
   type = getResultType(file);
 
   short rc = 0;

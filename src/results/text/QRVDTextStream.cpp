@@ -21,7 +21,7 @@ void QRVDTextReader::require(bool condition) {
 }
 
 short QRVDTextReader::status(const QRVString &fileName) const {
-  return hasFailed() ? qrvRefuse(msg::statisticsTextNotReadable, {fileName}) : 0;
+  return hasFailed() ? qrvRefuse(msg::resultTextNotReadable, {fileName}) : 0;
 }
 
 double QRVDTextReader::real() {

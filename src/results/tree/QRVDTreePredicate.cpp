@@ -87,7 +87,7 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
   };
 
   const int position = model.ivFeatureDOMList.getIndex(element.getAttribute(u"field"));
-  if (position < 0) return fault(msg::predicateFieldUnknown, {});
+  if (position < 0) return fault(msg::evaluatedFieldNotInModel, {});
   if (position >= model.ivNumberOfFeatures) return fault(msg::predicateNotEvaluated, {});
   term.feature = position;
   if (const QRVDTreeFeature &feature = *model.ivFeatures[position]; feature.hasCategories()) {

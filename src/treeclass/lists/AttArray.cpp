@@ -61,7 +61,7 @@ short AttArray::read(long position, std::span<SprintAtt> entries) const {
   if (!ivFile)
     std::copy_n(ivEntries.begin() + position, entries.size(), entries.begin());
   else if (!moveAll(ivFile, position, std::as_writable_bytes(entries), pread))
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileNotRead, {ivFile.path(), 1});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeRunFileNotRead, {ivFile.path(), 1});
   return 0;
 }
 

@@ -113,7 +113,7 @@ short expandLevel(TreeNode &top, int level, std::vector<TreeNode *> &children, T
       children.insert(children.end(), {&node.child(0), &node.child(1)});
     return false;
   });
-  return isTooDeep ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::levelNotExpanded) : short{0};
+  return isTooDeep ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeLevelNotExpanded) : short{0};
 }
 
 namespace {

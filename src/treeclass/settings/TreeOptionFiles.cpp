@@ -9,7 +9,7 @@
 namespace {
 
 short cannotOpen(const JString &name, int place) {
-  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileNotOpened, {name, place});
+  return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeRunFileNotOpened, {name, place});
 }
 
 }  // namespace
@@ -58,5 +58,5 @@ short ConcatFiles(std::ostream &out, const JString &name) {
   if (openInFile(name, file) < 0) return cannotOpen(name, 3);
   char line[2000];
   while (file.getline(line, sizeof line)) out << line << std::endl;
-  return file.bad() ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeFileNotRead, {name, 2}) : short{0};
+  return file.bad() ? QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::treeRunFileNotRead, {name, 2}) : short{0};
 }

@@ -22,10 +22,10 @@ namespace {
 struct Messages {
   msg::Number withReason, withoutReason;
 };
-constexpr Messages openMessages = {msg::fileNotOpened, msg::fileNotOpenedWithoutReason},
-                   closeMessages = {msg::fileNotClosed, msg::fileNotClosedWithoutReason},
-                   writeMessages = {msg::fileNotWritten, msg::fileNotWrittenWithoutReason},
-                   readMessages = {msg::fileNotRead, msg::fileNotReadWithoutReason};
+constexpr Messages openMessages = {msg::fileNotOpened, msg::fileNotOpenedForUnknownReason},
+                   closeMessages = {msg::fileNotClosed, msg::fileNotClosedForUnknownReason},
+                   writeMessages = {msg::fileNotWritten, msg::fileNotWrittenForUnknownReason},
+                   readMessages = {msg::fileNotRead, msg::fileNotReadForUnknownReason};
 
 short systemFailure(msg::Number number, std::vector<QRVString> inserts = {}) {
   inserts.push_back(QRVString::fromInt(errno));

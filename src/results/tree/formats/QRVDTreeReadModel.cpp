@@ -52,7 +52,7 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
   if (!featuresFromModel && ivForeignModel) return refuse(msg::modelOfOtherApplication);
   if (!featuresFromModel && !isVersion2) return refuse(msg::modelOfOtherPmmlVersion);
   const DOM_Element top = getFirstElementChildNamed(u"Node", treeModelOf(document));
-  if (!top) return refuse(msg::treeNotReadable);
+  if (!top) return refuse(msg::pmmlTreeNotReadable);
 
   short rc = 0;
   if (featuresFromModel)
@@ -67,13 +67,13 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
     if (rc = updateHashTablesNonVYK(document); rc < 0) return rc;
     crtClassFtrHashTable(document);
   }
-  if (ivNumberOfClasses > cvMaxClasses) return refuse(msg::treeNotReadable);
+  if (ivNumberOfClasses > cvMaxClasses) return refuse(msg::pmmlTreeNotReadable);
   readCostMatrix();
   readCostMatrixXML(document);
 
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());
   rc = ivRoot->readTreeXML(top, *this, document, hasScoreDistributions);
-  if (rc < 0) return refuse(msg::treeNotReadable);
+  if (rc < 0) return refuse(msg::pmmlTreeNotReadable);
   // The result of a test task names the fields as its own data does. A validation belongs to the trained
   // model, and keeps the names of that.
   if (!featuresFromModel && !ivGlobal->ivUseValidationData) takeNamesOfData();

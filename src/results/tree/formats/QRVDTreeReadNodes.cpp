@@ -143,7 +143,8 @@ short QRVDTreeNodeCl::updateTest(const DOM_Element &firstChild, const QRVDTreeFe
   };
   const DOM_Element compound = getFirstElementChildNamed(u"CompoundPredicate", firstChild);
   if (compound && compound.getAttribute(u"booleanOperator") != u"or")
-    return refuse(msg::operatorNotSupported, {text(compound, u"booleanOperator"), "CompoundPredicate"});
+    return refuse(msg::booleanOperatorNotSupported,
+                  {text(compound, u"booleanOperator"), "CompoundPredicate"});
   const std::u16string_view simple = simplePredicateName(_global->ivPMMLVersion);
   const DOM_NodeList predicates = getElementChildrenNamed(simple, compound ? compound : firstChild);
   if (predicates.empty()) return refuse(msg::nodeWithoutPredicate);
