@@ -35,7 +35,7 @@ short QRVSSegmentationModel::doSegmentation() {
 }
 
 short QRVSSegmentationModel::doTrainingPasses() {
-  if (const short rc = reportPhase(QRVS_SEGMENTATION, 1); rc < 0) return rc;
+  if (const short rc = reportPhase(msg::buildingClusters, 1); rc < 0) return rc;
 
   long maxNbOfPasses = cvMaxNbOfPasses;
   do {
@@ -65,7 +65,7 @@ short QRVSSegmentationModel::doFinalPass() {
   ivFinalPass = true;
   ivSimilarityThreshold = 0.5;
   ivMaxNbOfSegments = ivSegments->size();
-  if (rc = reportPhase(QRVS_WRITING_RESULT, 1); rc < 0) return rc;
+  if (rc = reportPhase(msg::finalPass, 1); rc < 0) return rc;
   if (rc = startPass(); rc < 0) return rc;
   if (rc = doPass(); rc < 0) return rc;
   calcExecTimeIsEnough(QRVS_WRITING_RESULT);  // a build that came so far is finished, however late
@@ -75,8 +75,7 @@ short QRVSSegmentationModel::doFinalPass() {
   if (ivUnscorableRecords > cvUnscorableRecords)
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::numberOfRecordsWithoutCluster, {ivUnscorableRecords});
   ivDataInput->close();
-  if (QRVMsg *messaging = QRVMsg::getInstance())
-    messaging->iupdateStatusPhase(msg::Number{QRVS_FINISHED}, 1, 1);
+  if (QRVMsg *messaging = QRVMsg::getInstance()) messaging->iupdateStatusPhase(msg::clusteringFinished, 1, 1);
   rc = copySegmentsInResult(QRV_CLUSTER_FOR_VISUALIZATION);
   calcExecTimeIsEnough(QRVS_FINISHED);
   return rc;

@@ -61,10 +61,9 @@ short QRVSSegmentationModel::build() {
   return 0;
 }
 
-short QRVSSegmentationModel::reportPhase(QRVSPhase phase, long iteration) {
+short QRVSSegmentationModel::reportPhase(msg::Number phase, long iteration) {
   ivProgress = 0;
-  return qrvsReport(
-      [=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(msg::Number{phase}, iteration, 0); });
+  return qrvsReport([=](QRVMsg &messaging) { return messaging.iupdateStatusPhase(phase, iteration, 0); });
 }
 
 short QRVSSegmentationModel::inputFailure() {
@@ -83,13 +82,13 @@ short QRVSSegmentationModel::checkIsFinite(const QRVSQuality &quality) {
 // ---- The start --------------------------------------------------------------------------------------------
 
 short QRVSSegmentationModel::start() {
-  static constexpr int32_t phases[] = {QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT,
-                                       QRVS_FINISHED};
+  static constexpr msg::Number phases[] = {msg::clusteringStarts, msg::gatheringStatistics,
+                                           msg::buildingClusters, msg::finalPass, msg::clusteringFinished};
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::ctor - begin QRVSSegmentationModel(parameters*)");
   QRVMsg *messaging = QRVMsg::getInstance();
   if (!messaging) return QRV_ERROR;
   short rc = messaging->iwriteKernelInfo({.phaseIds = phases, .maxExecTime = ivTimeBudget.getMinutes()});
-  if (rc >= 0) rc = reportPhase(QRVS_STARTING, 1);
+  if (rc >= 0) rc = reportPhase(msg::clusteringStarts, 1);
   if (rc < 0) return rc;
 
   if (!(ivSimilarityThreshold >= 0 && ivSimilarityThreshold <= 1)) {
@@ -161,7 +160,7 @@ short QRVSSegmentationModel::gatherStatistics() {
 
 short QRVSSegmentationModel::doPrePass() {
   const int pass = ivWork.prePasses;
-  if (const short rc = reportPhase(QRVS_STATISTICS, pass); rc < 0) return rc;
+  if (const short rc = reportPhase(msg::gatheringStatistics, pass); rc < 0) return rc;
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPrePass(" << pass << ") - begin");
 
   ivWork.statsComplete = ivStatisticsFilter->completeStatsInNextPass();

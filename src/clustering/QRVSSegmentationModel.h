@@ -75,7 +75,7 @@ private:
   short copySegmentsInResult(QRV_ClusterUseMode useMode);
 
   // ---- For all of them ------------------------------------------------------------------------------------
-  short reportPhase(QRVSPhase phase, long iteration);
+  short reportPhase(msg::Number phase, long iteration);
   // Raises why no record came, and closes the data.
   short inputFailure();
   static short checkIsFinite(const QRVSQuality &quality);

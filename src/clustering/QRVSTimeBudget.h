@@ -8,17 +8,10 @@
 
 #include <cstdint>
 
-#include "QRVMessages.h"
 #include "QRVTimer.h"
 
-// The phases of a build. Their values are the numbers of the messages that name them, not their order.
-enum QRVSPhase : int32_t {
-  QRVS_STARTING = msg::clusteringStarts,
-  QRVS_STATISTICS = msg::gatheringStatistics,
-  QRVS_SEGMENTATION = msg::buildingClusters,
-  QRVS_FINISHED = msg::clusteringFinished,
-  QRVS_WRITING_RESULT = msg::finalPass,
-};
+// The phases of a build, in their order.
+enum QRVSPhase { QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT, QRVS_FINISHED };
 
 // What there is to do, and how much of it is done.
 struct QRVSWork {

@@ -65,11 +65,11 @@ public:
     }
   }
 
-  // The ways out. Each traces the status and returns it.
+  // The ways out. Each traces the status and returns it. failWith raises its message before the record of the
+  // trace, rejectWith after it.
   short end(short rc) const;
-  short failWith(msg::Number message, const QRVInserts &inserts = {}) const;  // the message, then the record
-  short rejectWith(msg::Number message,
-                   const QRVInserts &inserts = {}) const;  // the record, then the message
+  short failWith(msg::Number message, const QRVInserts &inserts = {}) const;
+  short rejectWith(msg::Number message, const QRVInserts &inserts = {}) const;
 
   // What msg::managerError says when the operation cannot do what it is asked: "Class::name.  Reason."
   QRVInserts because(const char *reason) const;

@@ -46,7 +46,7 @@ public:
   void resetErrorState();
 
   const QRVString &getErrorMsg() const { return ivLastMessage.text; }
-  int32_t getErrorMsgId() const { return ivLastMessage.number; }
+  msg::Number getErrorMsgId() const { return ivLastMessage.number; }
   short getErrorSeverity() const { return ivLastMessage.severity; }
   QRVString getExternalMsgId() const;  // "00000" without a message
 

@@ -25,7 +25,8 @@ constexpr size_t tracedInserts = 6;
 constexpr const char *memoryText = "Memory allocation error occurred.";
 
 QRVMessage memoryError(const QRVMessageCatalog &catalog) {
-  return {QRV_SEVERE, msg::noMemory, "S 1003: " + catalog.text(msg::noMemory, memoryText)};
+  return {QRV_SEVERE, msg::noMemory,
+          QRVMessageCatalog::fullNumber(msg::noMemory, QRV_SEVERE) + catalog.text(msg::noMemory, memoryText)};
 }
 
 // Whether a message takes the place of the current error, by the severities of the two.

@@ -6,7 +6,7 @@
 //
 // A thread without the object reports nothing.
 //
-//   if (rows < 0) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::fileCountNotValid, {rows});
+//   if (files < 1) return QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::fileCountNotValid, {files});
 //
 // QRVMessages.h has the names of the messages, platform/messages their texts.
 #pragma once
@@ -31,8 +31,8 @@ struct QRVProgress;
 
 struct QRVMessage {
   short severity = QRV_INFORMATION;
-  int32_t number = 0;  // 0: none
-  QRVString text;      // "E 2756: A record cannot be written ..."
+  msg::Number number{};  // 0: none
+  QRVString text;        // "E 2756: A record cannot be written ..."
 
   std::string_view withoutNumber() const;  // "A record cannot be written ..."
 };
@@ -159,7 +159,7 @@ private:
   std::string ivMemoryErrorText;
   std::unique_ptr<QRVErrorLog> ivErrorLog;
   QRVMessage ivCurrentError;
-  int32_t ivKeptFromCaller = 0;
+  msg::Number ivKeptFromCaller{};
 
   QRVString ivErrorTableName;
   std::unique_ptr<QRVReportTable> ivErrorTable;  // null without one, and when it failed its check

@@ -20,7 +20,7 @@ public:
   const QRVCallId &getCallId() const { return ivCallId; }
 
   // The last message: its number (0: none), its SQLSTATE and its full text.
-  int32_t getErrorMsgId() const { return ivError ? ivError->getErrorMsgId() : 0; }
+  msg::Number getErrorMsgId() const { return ivError ? ivError->getErrorMsgId() : msg::Number{}; }
   QRVString getExternalMsgId() const { return ivError ? ivError->getExternalMsgId() : QRVString(); }
   QRVString getErrorMsg() const { return ivError ? ivError->getErrorMsg() : QRVString(); }
 

@@ -39,7 +39,7 @@ private:
 };
 
 short Build::run(std::unique_ptr<QRVHeadedModel> &model) {
-  static constexpr int32_t phases[] = {msg::preparingInput, msg::searchingItemsets, msg::generatingRules};
+  static constexpr msg::Number phases[] = {msg::preparingInput, msg::searchingItemsets, msg::generatingRules};
   if (!QRVMsg::instanceExists()) return QRV_ERROR;
   short rc = QRVMsg::getInstance()->iwriteKernelInfo({.phaseIds = phases, .maxExecTime = -1});
   if (rc >= 0) rc = get_args(pp, cp, ivParameters);

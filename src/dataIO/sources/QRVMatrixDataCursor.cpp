@@ -13,8 +13,8 @@ QRVMatrixDataCursor::QRVMatrixDataCursor(short &rc, QRVBuffer &in, const QRVStri
 }
 
 short QRVMatrixDataCursor::readParameters(QRVBuffer &in) {
-  if (const long message = ivMatrix.load(in.getStream()); message != 0)
-    return qrvRefuse(static_cast<msg::Number>(message));
+  if (const msg::Number message = ivMatrix.load(in.getStream()); message != msg::none)
+    return qrvRefuse(message);
   // Rows without columns take no room in the text, which could claim any number of them.
   if (ivMatrix.getNbRows() > 0 && ivMatrix.getNbColumns() == 0)
     return qrvRefuse(msg::recordLayoutNotValid, {0});

@@ -8,7 +8,7 @@ QRVString kernelInfoAsXML(const QRVKernelInfo &info, const QRVMessageCatalog &ca
   xml.exceptions(std::ios::badbit);  // the end of memory is not the end of the text
   xml << "<KernelInfo><KernelPhaseList size=\"" << info.phaseIds.size() << "\">";
   int position = 0;
-  for (int32_t id : info.phaseIds) {
+  for (const msg::Number id : info.phaseIds) {
     ++position;
     const std::string unnamed = "Phase " + std::to_string(position);
     xml << "<KernelPhase id=\"" << id << "\" sequence=\"" << position << "\">"

@@ -4,12 +4,13 @@
 
 #include <span>
 
+#include "QRVComponent.h"
 #include "QRVMessageCatalog.h"
 
 struct QRVKernelInfo {
-  std::span<const int32_t> phaseIds;  // numbers of the names of the phases, in the order in which they run
-  int32_t subPhaseTypeId = 0;         // likewise
-  int32_t maxExecTime = 0;            // minutes; 0 without a limit, below 0 when the engine takes none
+  std::span<const msg::Number> phaseIds;  // the names of the phases, in the order in which they run
+  msg::Number subPhaseTypeId{};
+  int32_t maxExecTime = 0;  // minutes; 0 without a limit, below 0 when the engine takes none
 };
 
 // The KernelInfo document of the progress table.

@@ -54,19 +54,19 @@ short QRVDQuantileResult::checkParameters(const QRVDDescrStatsQuantResult *owner
       return qrvRefuse(messageAbove, {fieldName, shown(value), shown(all->getMaximum())});
     return 0;
   };
-  constexpr msg::Number valueMessages[] = {msg::quantileBelowMinimum, msg::quantileAboveMaximum},
-                        furtherMessages[] = {msg::valueBelowMinimum, msg::valueAboveMaximum};
 
   if (!values.empty() && values.size() != levels.size())
     return qrvRefuse(msg::quantileCountsDiffer, {fieldName, levels.size(), values.size()});
   for (size_t i = 0; i < values.size(); ++i) {
     if (i > 0 && values[i] < values[i - 1])
       return qrvRefuse(msg::quantileValuesDecrease, {fieldName, shown(values[i - 1]), shown(values[i])});
-    if (const short rc = checkRange(values[i], valueMessages[0], valueMessages[1]); rc < 0) return rc;
+    if (const short rc = checkRange(values[i], msg::quantileBelowMinimum, msg::quantileAboveMaximum); rc < 0)
+      return rc;
   }
   for (const std::vector<double> *further : {&furtherValues1, &furtherValues2})
     for (const double value : *further)
-      if (const short rc = checkRange(value, furtherMessages[0], furtherMessages[1]); rc < 0) return rc;
+      if (const short rc = checkRange(value, msg::valueBelowMinimum, msg::valueAboveMaximum); rc < 0)
+        return rc;
   return 0;
 }
 

@@ -86,7 +86,7 @@ bool BestSplit::evaluateSubset(const QRVDTreeFeature &feature, const std::vector
 }
 
 PurityBound BestSplit::boundFor(double score) const {
-  // Rounding changes a score by much less than this, so a candidate as good as the best one always passes.
+  // Rounding changes a score by much less than this, so a candidate as good as the best one reaches the bound.
   constexpr double Rounding = 1e-9;
   if (ivGlobal->ivClassIsContinuous || ivGlobal->impurityMeasure != TreeGlobal::GINI) return {};
   return {std::max(0.0, ivNode->_points * (1 + score - Rounding))};

@@ -23,15 +23,15 @@ struct SplitSide {
 // Nearly all candidates are clearly worse than the best one. This bound finds them with a few
 // multiplications, however many classes there are, and only the others have to be scored.
 struct PurityBound {
-  double purity = 0;  // lets all candidates pass
+  double purity = 0;  // which every candidate reaches
 
-  bool passes(int64_t leftPoints, int64_t leftSquared, int64_t rightPoints, int64_t rightSquared) const {
+  bool isReachedBy(int64_t leftPoints, int64_t leftSquared, int64_t rightPoints, int64_t rightSquared) const {
     const auto left = static_cast<double>(leftPoints), right = static_cast<double>(rightPoints);
     return static_cast<double>(leftSquared) * right + static_cast<double>(rightSquared) * left >=
            purity * left * right;
   }
-  bool passes(const SplitSide &left, const SplitSide &right) const {
-    return passes(left.points, left.squaredCounts, right.points, right.squaredCounts);
+  bool isReachedBy(const SplitSide &left, const SplitSide &right) const {
+    return isReachedBy(left.points, left.squaredCounts, right.points, right.squaredCounts);
   }
 };
 
@@ -52,8 +52,8 @@ public:
   bool evaluateSubset(const QRVDTreeFeature &feature, const std::vector<int> &ids, const SplitSide &left,
                       const SplitSide &right);
 
-  // A candidate that does not pass the first bound has a lower score than the given one. A candidate on this
-  // feature that does not pass the second would not become the node's test.
+  // A candidate that does not reach the first bound has a lower score than the given one. A candidate on this
+  // feature that does not reach the second would not become the node's test.
   PurityBound boundFor(double score) const;
   PurityBound boundFor(const QRVDTreeFeature &feature) const;
 

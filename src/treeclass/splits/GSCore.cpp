@@ -55,7 +55,7 @@ short GSCore::passClasses(std::span<const SprintAtt> entries) {
 
   PurityBound bound = ivBest->boundFor(*ivFeature);
   for (const SprintAtt &entry : entries) {
-    if (bound.passes(leftPoints, leftSquared, rightPoints, rightSquared) & (entry.value != lastValue))
+    if (bound.isReachedBy(leftPoints, leftSquared, rightPoints, rightSquared) & (entry.value != lastValue))
         [[unlikely]] {
       store();
       if (const short rc = evaluateThresholdBelow(entry.value); rc < 0) return rc;

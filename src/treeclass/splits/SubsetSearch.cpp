@@ -76,7 +76,7 @@ short SubsetSearch::enumSubset(SplitSide &left, SplitSide &right) {
   move(last, right, left);
 
   for (PurityBound bound = ivBest->boundFor(*ivFeature);;) {
-    if (bound.passes(left, right) && ivBest->evaluateSubset(*ivFeature, ivLeftIds, left, right))
+    if (bound.isReachedBy(left, right) && ivBest->evaluateSubset(*ivFeature, ivLeftIds, left, right))
       bound = ivBest->boundFor(*ivFeature);
     if (const short rc = ivGlobal.progress.worked(std::ssize(left.counts)); rc < 0) return rc;
 
@@ -158,7 +158,7 @@ short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSi
       if (const short rc = ivGlobal.progress.worked(std::ssize(to.counts)); rc < 0) return rc;
       const Waiting &each = kind.top();
       move(each.id, from, to);
-      const double score = bound.passes(to, from) ? ivBest->splitCost(to, from) : BestSplit::Unusable;
+      const double score = bound.isReachedBy(to, from) ? ivBest->splitCost(to, from) : BestSplit::Unusable;
       move(each.id, to, from);
       const bool wins = score > bestScore || (best && score == bestScore && best->top() < each);
       if (!wins) continue;

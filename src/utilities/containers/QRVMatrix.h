@@ -36,11 +36,11 @@ public:
   }
   // Sets the mirrored element of a symmetric matrix too. Returns 0, msg::rowOutsideMatrix or
   // msg::columnOutsideMatrix.
-  long setValue(long row, long column, T value);
+  msg::Number setValue(long row, long column, T value);
 
   void save(std::ostream &out) const;
   // Returns 0, or msg::noMemory when the size or the elements are not there; the matrix is then empty.
-  long load(std::istream &in);
+  msg::Number load(std::istream &in);
   void print() const;  // a matrix of doubles as a table on standard output; nothing for other types
 
 private:
@@ -85,12 +85,12 @@ QRVBaseMatrix<T, First>::QRVBaseMatrix(long &rc, long rows, long columns, T defa
 }
 
 template <class T, long First>
-long QRVBaseMatrix<T, First>::setValue(long row, long column, T value) {
+msg::Number QRVBaseMatrix<T, First>::setValue(long row, long column, T value) {
   if (!hasRow(row)) return msg::rowOutsideMatrix;
   if (!hasColumn(column)) return msg::columnOutsideMatrix;
   if (ivSymmetric) ivElements[index(column, row)] = value;
   ivElements[index(row, column)] = std::move(value);
-  return 0;
+  return msg::none;
 }
 
 template <class T, long First>
@@ -105,7 +105,7 @@ void QRVBaseMatrix<T, First>::save(std::ostream &out) const {
 }
 
 template <class T, long First>
-long QRVBaseMatrix<T, First>::load(std::istream &in) {
+msg::Number QRVBaseMatrix<T, First>::load(std::istream &in) {
   ivElements.clear();
   ivRows = ivColumns = 0;
   long rows = 0;
@@ -132,7 +132,7 @@ long QRVBaseMatrix<T, First>::load(std::istream &in) {
   ivColumns = columns;
   ivSymmetric = rows == columns && std::strtol(flag.c_str(), nullptr, 10) != 0;
   ivElements = std::move(elements);
-  return 0;
+  return msg::none;
 }
 
 template <class T, long First>

@@ -80,7 +80,7 @@ TEST_F(ProgressTest, TellsATaskThatDoesNotRunFromATableThatCannotSay) {
 }
 
 TEST_F(ProgressTest, ARunIsFramedByAStartRowAndAnEndRow) {
-  const std::vector<int32_t> phases = {3051, 99998};
+  const std::vector<msg::Number> phases = {msg::Number{3051}, msg::Number{99998}};
   for (int run = 0; run < 2; ++run) {  // the second one replaces the rows of the first
     QRVMsg &task = startTask();
     EXPECT_EQ(task.iwriteKernelInfo({.phaseIds = phases, .maxExecTime = 30}), 0);
@@ -223,7 +223,7 @@ TEST_F(ProgressTest, TheHostsOwnFormOfNumbersShowsNowhere) {
   const std::string path = folder / "progress.txt";
   QRVMsg &task = startTask();
   task.iinitStatus(path);
-  const std::vector<int32_t> phases = {3051};
+  const std::vector<msg::Number> phases = {msg::Number{3051}};
   task.iwriteKernelInfo({.phaseIds = phases});
   task.iupdateStatusPhase(msg::Number{3052}, 1000, 0.5);
   EXPECT_THAT(rows("SELECT KERNELINFO FROM PROGRESS WHERE KERNELINFO IS NOT NULL"),

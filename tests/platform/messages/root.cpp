@@ -3,12 +3,17 @@
 #include <unicode/udata.h>
 #include <unicode/ures.h>
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
 #include <sstream>
+#include <vector>
 
 #include "folder.h"
 #include "qrvmsg.h"
+
+using ::testing::IsEmpty;
 
 namespace {
 
@@ -49,10 +54,18 @@ TEST(MessageCatalog, EveryTextIsAValidFormat) {
   }
 }
 
+std::vector<int> numbersOnlyIn(const std::set<int> &numbers, const std::set<int> &others) {
+  std::vector<int> rest;
+  std::ranges::set_difference(numbers, others, std::back_inserter(rest));
+  return rest;
+}
+
 TEST(MessageCatalog, HasTheSameNumbersAsTheListOfNames) {
-  std::set<int> numbers = {0, 2497, 2499, 9999};  // shown with the default text of the program
-  for (const auto &[number, text] : catalogTexts()) numbers.insert(number);
-  EXPECT_EQ(namedNumbers(), numbers);
+  std::set<int> texts = {0, 2497, 2499, 9999};  // shown with the default text of the program
+  for (const auto &[number, text] : catalogTexts()) texts.insert(number);
+  const std::set<int> names = namedNumbers();
+  EXPECT_THAT(numbersOnlyIn(names, texts), IsEmpty()) << "names without a text";
+  EXPECT_THAT(numbersOnlyIn(texts, names), IsEmpty()) << "texts without a name";
 }
 
 }  // namespace

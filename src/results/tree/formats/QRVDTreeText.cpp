@@ -105,7 +105,7 @@ void QRVDTreeTestCondition::print(std::ostream &out) const {
 
 namespace {
 
-// Message 8404 tells by these numbers what could not be read.
+// The message tells by these numbers what could not be read.
 enum Place { PREDICTION = 1, STATISTICS, TESTED_FEATURE, CONDITION, SET_MEMBER, LABEL, NODES };
 
 short cannotRead(Place place) {
