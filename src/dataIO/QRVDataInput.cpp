@@ -34,6 +34,13 @@ Field *first(const std::vector<QRVField *> &fields, Kind isOfKind, const QRVStri
   return nullptr;
 }
 
+// False when there is none.
+template <class Field>
+bool handOver(Field *&field, Field *found) {
+  field = found;
+  return found != nullptr;
+}
+
 template <class Field>
 std::vector<Field *> all(const std::vector<QRVField *> &fields, Kind isOfKind) {
   std::vector<Field *> found;
@@ -80,33 +87,27 @@ QRVCategoricalField *QRVDataInput::findDiscrNonNumField(const QRVString &name) c
 }
 
 bool QRVDataInput::getField(const QRVString &name, QRVField *&field) const {
-  field = findField(name);
-  return field != nullptr;
+  return handOver(field, findField(name));
 }
 
 bool QRVDataInput::getDiscreteField(const QRVString &name, QRVField *&field) const {
-  field = findDiscrField(name);
-  return field != nullptr;
+  return handOver(field, findDiscrField(name));
 }
 
 bool QRVDataInput::getNumericField(const QRVString &name, QRVNumericField *&field) const {
-  field = findNumField(name);
-  return field != nullptr;
+  return handOver(field, findNumField(name));
 }
 
 bool QRVDataInput::getContinuousField(const QRVString &name, QRVNumericField *&field) const {
-  field = findContField(name);
-  return field != nullptr;
+  return handOver(field, findContField(name));
 }
 
 bool QRVDataInput::getDiscreteNumericField(const QRVString &name, QRVNumericField *&field) const {
-  field = findDiscrNumField(name);
-  return field != nullptr;
+  return handOver(field, findDiscrNumField(name));
 }
 
 bool QRVDataInput::getDiscreteNonNumericField(const QRVString &name, QRVCategoricalField *&field) const {
-  field = findDiscrNonNumField(name);
-  return field != nullptr;
+  return handOver(field, findDiscrNonNumField(name));
 }
 
 bool QRVDataInput::getField(const QRVString &name, QRVNumericField *&continuous, QRVField *&discrete) const {

@@ -15,7 +15,7 @@ void QRVDMLogicalDataSpec::setXml(const QRVString &xml) {
   QRVDMValue::setXml(xml);
 }
 
-// Takes the specification in the settings out of the text of a task.
+// Takes the data specification in the settings out of the text of a task.
 short QRVDMLogicalDataSpec::completeParse() {
   if (ivDocument.miningTask.contains()) {
     openLogicalDataSpec() = ivDocument.miningTask.get(0).miningSettings.get().logicalDataSpec.get();

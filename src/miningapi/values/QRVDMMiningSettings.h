@@ -21,7 +21,7 @@ public:
   const QRVMiningSettings &getMiningSettings() const;
   const QRVLogicalDataSpec &getLogicalDataSpec() const { return getMiningSettings().logicalDataSpec.get(); }
   QRVMiningSettings &openMiningSettings() { return ivDocument.miningSettings.open(); }
-  // The specification that stands beside the settings in the document, not in them.
+  // The data specification that stands beside the settings in the document, not in them.
   QRVLogicalDataSpec &openLogicalDataSpec() { return ivDocument.logicalDataSpec.open(); }
 
   // ---- The run as a whole ---------------------------------------------------------------------------------
