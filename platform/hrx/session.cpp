@@ -109,9 +109,11 @@ bool Session::run(std::istream &text, const Manner &manner) {
   bool succeeded = true;
   Script script(text, manner.prompts ? &ivResults : nullptr);
   ivScriptName = manner.scriptName;
-  while (auto statement = script.next()) {
-    ivLine = script.firstLine();
+  while (true) {
     try {
+      const auto statement = script.next();
+      if (!statement) break;
+      ivLine = script.firstLine();
       execute(*statement);
     } catch (const DatabaseError &error) {
       report(error.sqlState, error.what());

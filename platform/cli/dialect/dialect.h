@@ -32,15 +32,20 @@ constexpr char upperCase(char c) {
 // A name as SQL writes it whatever its letters are: in double quotes.
 std::string delimited(std::string_view name);
 
-// Looks for the end of the first statement in a script that grows line by line, and reads no token twice.
+// Looks for the end of the first statement in a script that grows line by line, and reads nothing twice.
 class HRX_EXPORT StatementSearch {
 public:
   // The length of the statement, its closing semicolon included; 0 when it is not complete.
   size_t lengthIn(std::string_view script);
 
 private:
+  // A trigger holds statements with semicolons of their own: only "; END;" ends it.
+  enum Place { Beginning, Explain, Create, Elsewhere, Trigger, TriggerSemicolon, TriggerEnd };
+  Place placeBehind(const Token &token) const;
+
   size_t ivSeen = 0;
-  char ivOpenQuote = '\0';  // the one that closes the literal or name there
+  Place ivPlace = Beginning;  // there
+  char ivOpenQuote = '\0';    // what closes the literal, name or comment there
 };
 inline size_t statementLength(std::string_view script) {
   return StatementSearch().lengthIn(script);

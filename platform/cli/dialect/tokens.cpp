@@ -26,8 +26,14 @@ bool isLetter(char c) {
 // Some editors begin a file with it.
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
 
+constexpr char endOfComment = '/';  // stands for "*/" among the closing quotes
+
 // The place behind the closing quote. A doubled quote stands for one; there is none between [ and ].
 size_t endOfQuoted(std::string_view text, size_t at, char quote) {
+  if (quote == endOfComment) {
+    at = text.find("*/", at);
+    return at == text.npos ? at : at + 2;
+  }
   while ((at = text.find(quote, at)) != text.npos) {
     if (quote == ']' || at + 1 == text.size() || text[at + 1] != quote) return at + 1;
     at += 2;
@@ -47,8 +53,8 @@ public:
     return {kind, ivText.substr(start, ivAt - start)};
   }
 
-  // The closing quote of the last literal or quoted name.
-  char quote() const { return ivQuote; }
+  // What would close the literal, name or comment in which the text ends; 0 when it ends in none.
+  char openQuote() const { return ivOpenQuote; }
 
 private:
   char at(size_t offset) const { return ivAt + offset < ivText.size() ? ivText[ivAt + offset] : '\0'; }
@@ -58,10 +64,10 @@ private:
       if (isSpace(at(0))) {
         ++ivAt;
       } else if (at(0) == '-' && at(1) == '-') {
-        skipTo("\n");
+        ivAt = std::min(ivText.find('\n', ivAt), ivText.size());
       } else if (at(0) == '/' && at(1) == '*') {
         ivAt += 2;
-        skipTo("*/");
+        skipThrough(endOfComment);
       } else if (ivText.substr(ivAt).starts_with(byteOrderMark)) {
         ivAt += byteOrderMark.size();
       } else {
@@ -70,9 +76,10 @@ private:
     }
   }
 
-  void skipTo(std::string_view end) {
-    const size_t found = ivText.find(end, ivAt);
-    ivAt = found == std::string_view::npos ? ivText.size() : found + end.size();
+  void skipThrough(char quote) {
+    const size_t end = endOfQuoted(ivText, ivAt, quote);
+    ivOpenQuote = end == ivText.npos ? quote : '\0';
+    ivAt = std::min(end, ivText.size());
   }
 
   Token::Kind skipToken() {
@@ -95,9 +102,9 @@ private:
 
   Token::Kind skipQuoted(Token::Kind kind) {
     const std::string_view rest = ivText.substr(ivAt);
-    ivQuote = rest[0] == '[' ? ']' : rest[0];
-    ivAt = endOfQuoted(ivText, ivAt + 1, ivQuote);
-    if (ivAt == std::string_view::npos) {
+    ++ivAt;
+    skipThrough(rest[0] == '[' ? ']' : rest[0]);
+    if (ivOpenQuote) {
       const std::string what = kind == Token::Literal ? "literal" : "name";
       throw DatabaseError("42603", "The " + what + " that begins with " + std::string(rest.substr(0, 20)) +
                                        " is never closed.");
@@ -107,7 +114,8 @@ private:
 
   Token::Kind skipNumber() {
     while (isDigit(at(0)) || isLetter(at(0)) || at(0) == '.') {
-      const bool isExponent = (at(0) == 'e' || at(0) == 'E') && (at(1) == '+' || at(1) == '-');
+      const bool isExponent =
+          (at(0) == 'e' || at(0) == 'E') && (at(1) == '+' || at(1) == '-') && isDigit(at(2));
       ivAt += isExponent ? 2 : 1;
     }
     return Token::Number;
@@ -115,7 +123,7 @@ private:
 
   std::string_view ivText;
   size_t ivAt;
-  char ivQuote = '\0';
+  char ivOpenQuote = '\0';
 };
 
 }  // namespace
@@ -138,20 +146,37 @@ size_t StatementSearch::lengthIn(std::string_view script) {
     const size_t end = endOfQuoted(script, ivSeen, ivOpenQuote);
     ivSeen = std::min(end, script.size());
     if (end == script.npos) return 0;
-    ivOpenQuote = '\0';
   }
   Tokenizer tokenizer(script, ivSeen);
   try {
     for (Token token = tokenizer.next(); token.kind != Token::End; token = tokenizer.next()) {
-      ivSeen = static_cast<size_t>(token.text.end() - script.begin());
-      // SQLite knows which semicolons stand inside a trigger.
-      if (token.is(";") && sqlite3_complete(std::string(script.substr(0, ivSeen)).c_str())) return ivSeen;
+      const bool isInTrigger = ivPlace == Trigger || ivPlace == TriggerSemicolon;
+      if (token.is(";") && !isInTrigger) return static_cast<size_t>(token.text.end() - script.begin());
+      ivPlace = placeBehind(token);
     }
-  } catch (const DatabaseError &) {  // later lines may close it
-    ivOpenQuote = tokenizer.quote();
-    ivSeen = script.size();
+  } catch (const DatabaseError &) {  // later lines may close the literal or name
+    ivPlace = placeBehind({Token::Literal, {}});
   }
+  ivOpenQuote = tokenizer.openQuote();
+  ivSeen = script.size();
   return 0;
+}
+
+StatementSearch::Place StatementSearch::placeBehind(const Token &token) const {
+  switch (ivPlace) {
+    case Beginning:
+    case Explain:
+      if (token.is("CREATE")) return Create;
+      return ivPlace == Explain || token.is("EXPLAIN") ? Explain : Elsewhere;
+    case Create:
+      if (token.is("TEMP") || token.is("TEMPORARY")) return Create;
+      return token.is("TRIGGER") ? Trigger : Elsewhere;
+    case Elsewhere:
+      return Elsewhere;
+    default:
+      if (token.is(";")) return TriggerSemicolon;
+      return ivPlace == TriggerSemicolon && token.is("END") ? TriggerEnd : Trigger;
+  }
 }
 
 }  // namespace hrx

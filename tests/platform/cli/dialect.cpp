@@ -258,6 +258,10 @@ TEST(Dialect, FindsTheEndOfAStatementInAScript) {
       {"SELECT ';' /* ; */;", "SELECT 2;"},
       {"-- one;\nSELECT \";\" -- two;\n;", " 'open"},
       {"CREATE TRIGGER R AFTER INSERT ON T BEGIN DELETE FROM T; DELETE FROM U; END;", "SELECT 1"},
+      {"EXPLAIN CREATE /*\n;\n*/ TEMP TRIGGER R AFTER INSERT ON T BEGIN\nSELECT CASE A WHEN 1 THEN 2 END;\n"
+       "end -- ;\n;",
+       "END;"},
+      {"SELECT 0xFE--;\n- 1e-2;", "/*\n;"},
       {"", "SELECT 1"},
       {"", "SELECT 'open; SELECT 1;"},
       {"SELECT 'a;\n''b'';\n''''' AS [c;\n'd], \"e\n\"\"\" /* ;\n */;", "SELECT '"},

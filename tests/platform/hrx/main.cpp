@@ -21,6 +21,15 @@ protected:
     pclose(pipe);
     return output;
   }
+  // The same at a terminal, with a text that ends by Ctrl-D.
+  std::string hrxWithTyped(const std::string &text) const {
+    const int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
+    EXPECT_TRUE(keyboard >= 0 && grantpt(keyboard) == 0 && unlockpt(keyboard) == 0);
+    EXPECT_EQ(::write(keyboard, text.data(), text.size()), std::ssize(text));
+    const std::string output = hrx(std::string("test.db < ") + ptsname(keyboard));
+    close(keyboard);
+    return output;
+  }
   void write(const std::string &file, const std::string &text) const { std::ofstream(folder / file) << text; }
 
   const Folder folder;
@@ -52,13 +61,16 @@ TEST_F(Command, stopsAllScriptsAtAnErrorUnlessItKeepsGoing) {
 }
 
 TEST_F(Command, promptsAtATerminalAndGoesOnAfterAnError) {
-  const int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
-  ASSERT_TRUE(keyboard >= 0 && grantpt(keyboard) == 0 && unlockpt(keyboard) == 0);
-  const std::string_view typed = "CALL nothing();\nSELECT\n1;\n\x04";
-  ASSERT_EQ(::write(keyboard, typed.data(), typed.size()), std::ssize(typed));
-  EXPECT_EQ(hrx(std::string("test.db < ") + ptsname(keyboard)),
+  EXPECT_EQ(hrxWithTyped("CALL nothing();\nSELECT\n1;\n\x04"),
             "hrx> SQLSTATE 42884: There is no procedure nothing.\nhrx> ...> 1\nhrx> \n1\n");
-  close(keyboard);
+}
+
+TEST_F(Command, runsNothingOfALineThatTheTerminalHasCut) {
+  const std::string most(4084, 'x');  // with what stands around them a line of 4094 bytes
+  EXPECT_EQ(hrxWithTyped("SELECT '" + most + "';\n\x04"), "hrx> " + most + "\nhrx> \n0\n");
+  const std::string output = hrxWithTyped("SELECT 1,\n'" + most + most + "',\n'; SELECT 2;\n';\n\x04");
+  EXPECT_TRUE(output.starts_with("hrx> ...> SQLSTATE 54000: ")) << output;
+  EXPECT_TRUE(output.ends_with(".\n\n1\n")) << output;
 }
 
 TEST_F(Command, namesTheErrorLogOnce) {
