@@ -1,20 +1,24 @@
 #include "transaction.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace hrx {
 
 void Transaction::follow(TokenReader &words) {
   const Token verb = words.take();
   if (verb.is("BEGIN")) {
-    ivBegun = {""};
+    const bool locks = words.next().is("IMMEDIATE") || words.next().is("EXCLUSIVE");
+    ivBegun = {locks ? "BEGIN " + std::string(words.next().text) : "BEGIN"};
   } else if (verb.is("SAVEPOINT")) {
-    ivBegun.emplace_back(words.take().text);
+    ivBegun.push_back("SAVEPOINT " + std::string(words.take().text));
   } else if (verb.is("RELEASE") || verb.is("ROLLBACK")) {
     Token name = words.take();  // the last word
     while (!words.atEnd() && !words.next().is(";")) name = words.take();
-    const auto found = std::find_if(ivBegun.rbegin(), ivBegun.rend(),
-                                    [&](const std::string &savepoint) { return name.is(savepoint); });
+    const std::string savepoint = "SAVEPOINT " + std::string(name.text);
+    const auto found = std::find_if(ivBegun.rbegin(), ivBegun.rend(), [&](const std::string &begun) {
+      return Token{Token::Word, savepoint}.is(begun);
+    });
     if (found != ivBegun.rend()) {
       ivBegun.erase(found.base(), ivBegun.end());
       if (verb.is("RELEASE")) ivBegun.pop_back();  // ROLLBACK TO leaves the savepoint itself
@@ -61,8 +65,11 @@ void Transaction::endCall(bool succeeded) {
 
   if (isOpen()) ivDatabase.run(succeeded ? "COMMIT" : "ROLLBACK");
   if (isLost) ivBegun.clear();
-  for (const std::string &savepoint : ivBegun)
-    ivDatabase.run(savepoint.empty() ? "BEGIN" : "SAVEPOINT " + savepoint);
+  // What cannot begin anew has ended: another session may hold the lock that it needs.
+  for (const std::string &begun : std::exchange(ivBegun, {})) {
+    ivDatabase.run(begun);
+    ivBegun.push_back(begun);
+  }
 }
 
 }  // namespace hrx

@@ -35,7 +35,7 @@ private:
   bool isMarked();
 
   Database &ivDatabase;
-  std::vector<std::string> ivBegun;  // the names of savepoints; an empty one for BEGIN
+  std::vector<std::string> ivBegun;  // BEGIN and SAVEPOINT, as they begin anew
   int64_t ivMark = 0;                // of the last call within a transaction
   bool ivHasCommitted = false;       // the last call has committed, or tried to
 };

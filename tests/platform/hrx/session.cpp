@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <session.h>
 
+#include <ctime>
 #include <sstream>
 
 #include "folder.h"
@@ -36,6 +37,17 @@ TEST(Session, findsStatementsWhereverTheyEnd) {
   check({{"SELECT 1; SELECT\n 'a;\n--b' -- c;\n; /* ; */ ; SELECT 3", "1\na;\n--b\n3\n"},
          {"SELECT ';" + manyLines + ";' <> ''; -- the end\nSELECT 2", "1\n2\n"},
          {"\n-- nothing\n", ""}});
+}
+
+TEST(Session, takesTimeInProportionToItsScript) {
+  std::string lines, statements;
+  for (int i = 0; i < 100'000; ++i) {
+    lines += "-- ;\n";
+    statements += ';';
+  }
+  const std::clock_t start = std::clock();
+  check({{lines + statements + "SELECT 1", "1\n"}});
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 TEST(Session, stopsAtTheFirstErrorUnlessItKeepsGoing) {
@@ -131,7 +143,20 @@ TEST(Session, leavesTheUsersSavepointsOpenAfterACall) {
          {table + "SAVEPOINT s; " + call + insert + "ROLLBACK TO s; COMMIT; " + newOne, "1\n"},
          {table + "BEGIN; SAVEPOINT s; SAVEPOINT u; RELEASE SAVEPOINT u; " + call + insert +
               "ROLLBACK TRANSACTION TO S; RELEASE s; " + insert + "COMMIT; " + newOne,
-          "1\n2\n"}});
+          "1\n2\n"},
+         {table + "SAVEPOINT s; SAVEPOINT s; RELEASE s; " + call + "RELEASE s; " + newOne, "1\n"}});
+}
+
+TEST(Session, locksTheDatabaseAnewAfterACall) {
+  const Folder folder;
+  std::istringstream script(
+      "CREATE TABLE t(a); BEGIN IMMEDIATE; CALL qrv_run('INSERT INTO t VALUES (1)', 1, '00000');");
+  std::ostringstream output;
+  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
+  EXPECT_TRUE(session.run(script, {})) << output.str();
+  hrx::Database other(folder / "test.db");
+  sqlite3_busy_timeout(other.handle(), 0);
+  EXPECT_THROW(other.run("BEGIN IMMEDIATE"), hrx::DatabaseError);
 }
 
 TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
