@@ -2,10 +2,10 @@
 CREATE TABLE T (X DOUBLE, "R&D" VARCHAR(9), C VARCHAR(9));
 INSERT INTO T
   WITH N (N) AS (SELECT 1 UNION ALL SELECT N + 1 FROM N WHERE N < 40)
-  SELECT N / 10.0, substr('<bcd', N % 4 + 1, 1), iif((N > 20 AND N % 2 = 0) <> (N IN (7, 33)), 'hi', 'lo') FROM N;
+  SELECT N / 10.0, substr('<bcd', N % 4 + 1, 1), iif((N > 20 AND N % 2 = 0) <> (N IN (7, 33)), '高い', 'très bas') FROM N;
 INSERT INTO T VALUES (9, 'b', 'other');
 CREATE TABLE COSTS (ACTUAL VARCHAR(9), PREDICTED VARCHAR(9), COST DOUBLE);
-INSERT INTO COSTS VALUES ('hi', 'lo', 1.25);
+INSERT INTO COSTS VALUES ('高い', 'très bas', 1.25);
 CREATE TABLE TASK (DATA CLOB);
 INSERT INTO TASK VALUES (udf_setColumns(udf_defMiningData(NULL, 'T'),
   '<Column name="X" sqlType="DOUBLE"/><Column name="R&amp;D" sqlType="VARCHAR"/><Column name="C" sqlType="VARCHAR"/>'));
