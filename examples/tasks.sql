@@ -1,21 +1,21 @@
 -- Mining tasks are values of SQL, and so is everything that they are made of. A method takes a value and
 -- returns the changed one. NULL is the empty value to start from.
-CREATE TABLE CUSTOMER (ID INTEGER, AGE SMALLINT, JOB VARCHAR(30), BALANCE DOUBLE, HAS_LEFT CHAR(3));
-CREATE TABLE PURCHASE (BASKET VARCHAR(10), ARTICLE VARCHAR(30));
+CREATE TABLE IF NOT EXISTS CUSTOMER (ID INTEGER, AGE SMALLINT, JOB VARCHAR(30), BALANCE DOUBLE, HAS_LEFT CHAR(3));
+CREATE TABLE IF NOT EXISTS PURCHASE (BASKET VARCHAR(10), ARTICLE VARCHAR(30));
 
 -- A row for each task: the data that it reads, its settings, and the task that is made of both. A model is
 -- built from it by CALL qrv_spbuildClusModel((SELECT TASK FROM TASK WHERE ID = 'segments'), ...).
-CREATE TABLE TASK (ID VARCHAR(20), DATA CLOB, SETTINGS CLOB, TASK CLOB);
+CREATE TABLE IF NOT EXISTS TASK (ID VARCHAR(20) PRIMARY KEY, DATA CLOB, SETTINGS CLOB, TASK CLOB);
 
 -- The data is a table, some of its columns and perhaps a condition.
-INSERT INTO TASK (ID, DATA) VALUES
+REPLACE INTO TASK (ID, DATA) VALUES
   ('segments', udf_setColumns(udf_defMiningData(NULL, 'CUSTOMER'),
     '<Column name="AGE" sqlType="SMALLINT"/><Column name="JOB" sqlType="VARCHAR"/>' ||
     '<Column name="BALANCE" sqlType="DOUBLE"/><Column name="HAS_LEFT" sqlType="CHAR"/>')),
   ('baskets', udf_setColumns(udf_defMiningData(NULL, 'PURCHASE'),
     '<Column name="BASKET" sqlType="VARCHAR"/><Column name="ARTICLE" sqlType="VARCHAR"/>'));
 UPDATE TASK SET DATA = udf_setWhereClause(DATA, 'AGE >= 18') WHERE ID = 'segments';
-INSERT INTO TASK (ID, DATA) SELECT 'leavers', DATA FROM TASK WHERE ID = 'segments';
+REPLACE INTO TASK (ID, DATA) SELECT 'leavers', DATA FROM TASK WHERE ID = 'segments';
 
 -- Its columns are the fields to mine. Columns of numbers become numerical fields, all others categorical
 -- ones.
