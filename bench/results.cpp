@@ -59,9 +59,9 @@ void writeClustering(benchmark::State &state) {
         for (const QRV_ClusterUseMode mode : {QRV_CLUSTER_FOR_APPLICATION, QRV_CLUSTER_FOR_VISUALIZATION})
           for (const QRVDCluster *cluster : result.getClusters(mode))
             for (const QRVContinuousStatistics &statistics : cluster->continuousStatistics) {
-              for (const long frequency : statistics.getFrequencies()) out << ' ' << frequency;
-              for (const double sum : statistics.getValuesSums()) out << ' ' << sum;
-              for (const double sum : statistics.getSquaresSums()) out << ' ' << sum;
+              for (const long frequency : statistics.getListedFrequencies()) out << ' ' << frequency;
+              for (const double sum : statistics.getListedValuesSums()) out << ' ' << sum;
+              for (const double sum : statistics.getListedSquaresSums()) out << ' ' << sum;
             }
         benchmark::DoNotOptimize(out.view().size());
       });

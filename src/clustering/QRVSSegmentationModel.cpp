@@ -25,7 +25,7 @@ bool hasTooFewFrequentValues(const QRVField &field) {
   if (field.getFieldType() == QRV_CONTINUOUS) {
     const QRVContinuousStatistics &statistics =
         *static_cast<const QRVNumericField &>(field).getContStatistics();
-    frequencies = statistics.getFrequencies();
+    frequencies = statistics.getListedFrequencies();
     records = statistics.getTotalFrequency();
   } else {
     frequencies = field.getDiscrStatistics()->frequencies;

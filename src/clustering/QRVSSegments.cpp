@@ -103,7 +103,7 @@ short QRVSSegments::addAllRecords() {
 }
 
 std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) const {
-  if (ivFields[field].isContinuous()) return getHistogram(segment, field).getFrequencies();
+  if (ivFields[field].isContinuous()) return getHistogram(segment, field).getListedFrequencies();
   return ivSegments[segment].discreteStatistics[ivFields[field].getPlace()].frequencies;
 }
 
@@ -189,7 +189,7 @@ QRVSActiveField::Value QRVSSegments::getValue(long segment, size_t field, long r
   const QRVSActiveField &active = ivFields[field];
   if (!active.isContinuous()) return {row, 0, active.getRows()[row].rootWeight};
   const QRVContinuousStatistics &members = getHistogram(segment, field);
-  return active.getValueOfNumber(members.getValuesSums()[row] / members.getFrequencies()[row]);
+  return active.getValueOfNumber(members.getListedValuesSums()[row] / members.getListedFrequencies()[row]);
 }
 
 // The members of one segment vote on each segment up to their own.

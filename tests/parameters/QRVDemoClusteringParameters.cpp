@@ -187,7 +187,7 @@ TEST_F(ClusteringParametersTest, StatisticsCountTheRowsThatTheTaskWants) {
   EXPECT_EQ(amount.getContStatistics()->getTotalFrequency(), 203);
   EXPECT_EQ(amount.getContStatistics()->getNbValidValues(), 200);
   EXPECT_EQ(amount.getContStatistics()->getMean(), 100.5);
-  EXPECT_THAT(amount.getContStatistics()->getFrequencies(),
+  EXPECT_THAT(amount.getContStatistics()->getListedFrequencies(),
               ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
 }
 

@@ -189,7 +189,7 @@ QRVBucketLayout QRVContinuousStatistics::getLayout() const {
   QRVBucketLayout layout = {
       .nbBuckets = getNbBuckets(), .lowestLimit = getLowestLimit(), .highestLimit = getHighestLimit()};
   if (ivHistogram.hasOwnLimits() || !layout.hasRange())
-    layout.limits.assign(getLimits().begin(), getLimits().end());
+    layout.limits.assign(getListedLimits().begin(), getListedLimits().end());
   return layout;
 }
 

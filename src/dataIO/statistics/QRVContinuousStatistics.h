@@ -71,11 +71,15 @@ public:
   bool hasValuesSums() const { return ivHasValuesSums && getSumOfFrequencies() > 0; }
   bool hasSquaresSums() const { return ivHasSquaresSums && getSumOfFrequencies() > 0; }
 
-  // The same for hot loops, as QRVHistogram lists it; empty until the limits are known.
-  std::span<const double> getLimits() const { return ivHistogram.getLimits(); }
-  std::span<const long> getFrequencies() const { return ivHistogram.getFrequencies(); }
-  std::span<const double> getValuesSums() const { return ivHistogram.getValuesSums(); }
-  std::span<const double> getSquaresSums() const { return ivHistogram.getSquaresSums(); }
+  // The numbers of the buckets that have values, in ascending order: all that there is to see of a histogram with
+  // millions of them.
+  std::vector<long> getFilledBuckets() const { return ivHistogram.getFilledBuckets(); }
+
+  // The same for hot loops. Empty until the limits are known, and for more buckets than QRVHistogram lists.
+  std::span<const double> getListedLimits() const { return ivHistogram.getListedLimits(); }
+  std::span<const long> getListedFrequencies() const { return ivHistogram.getListedFrequencies(); }
+  std::span<const double> getListedValuesSums() const { return ivHistogram.getListedValuesSums(); }
+  std::span<const double> getListedSquaresSums() const { return ivHistogram.getListedSquaresSums(); }
 
   // ---- Other buckets --------------------------------------------------------------------------------------
   // A change drops what the buckets hold. Limits in the wrong order are raised and give -2; a width or a number

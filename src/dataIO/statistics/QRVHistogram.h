@@ -47,15 +47,16 @@ public:
   void count(double value, long frequency);
   void add(long number, Counts counts);
   Counts at(long number) const;  // zeros for a number without a bucket
-  std::vector<long> getFilledBuckets() const;
+  std::vector<long> getFilledBuckets() const;  // the numbers of those that have values, of any histogram
   long getSumOfFrequencies() const;
   void clear();
 
-  // For hot loops. Bucket n lies between the limits n - 1 and n; the other lists go by bucket number.
-  std::span<const double> getLimits() const { return ivLimits; }
-  std::span<const long> getFrequencies() const { return ivFrequencies; }
-  std::span<const double> getValuesSums() const { return ivValuesSums; }
-  std::span<const double> getSquaresSums() const { return ivSquaresSums; }
+  // For hot loops: the flat lists, if there are any. Bucket n lies between the limits n - 1 and n; the other
+  // lists go by bucket number.
+  std::span<const double> getListedLimits() const { return ivLimits; }
+  std::span<const long> getListedFrequencies() const { return ivFrequencies; }
+  std::span<const double> getListedValuesSums() const { return ivValuesSums; }
+  std::span<const double> getListedSquaresSums() const { return ivSquaresSums; }
 
 private:
   long cellOf(double value, bool warns) const;

@@ -71,6 +71,11 @@ QRVDClusteringResult::Clusters QRVDClusteringResult::getClusters(QRV_ClusterUseM
   return all;
 }
 
+std::vector<const QRVDBasicPartition *> QRVDClusteringResult::getDisjointPartitions() const {
+  const Clusters &clusters = ivForVisualization.empty() ? ivForApplication : ivForVisualization;
+  return {clusters.begin(), clusters.end()};
+}
+
 void QRVDClusteringResult::removeEmptyClusters() {
   for (auto &partition : ivPartitions)
     if (partition->getFrequency() <= 0) ivRemovedClusters.push_back(std::move(partition));

@@ -70,6 +70,8 @@ public:
   short addCluster(QRVDCluster cluster, QRV_ClusterUseMode useMode);              // after initialize
   Clusters getClusters(QRV_ClusterUseMode useMode = QRV_CLUSTER_FOR_BOTH) const;  // for both: all partitions
   Clusters getSegments() const { return getClusters(QRV_CLUSTER_FOR_VISUALIZATION); }
+  // The clusters for visualisation, or those for application where only these are known.
+  std::vector<const QRVDBasicPartition *> getDisjointPartitions() const override;
   // Gives a cluster of this result one more role.
   void addToClustersForApplication(const QRVDCluster &cluster) { ivForApplication.push_back(&cluster); }
   void addToClustersForVisualization(const QRVDCluster &cluster) { ivForVisualization.push_back(&cluster); }

@@ -1,5 +1,7 @@
 #include "QRVDPredictionResult.h"
 
+#include <set>
+
 QRVDPredictionResult::QRVDPredictionResult(short &rc, const QRVString &name, const QRVString &resultFile,
                                            QRV_UseMode useMode)
     : QRVDBasicDescrStatsResult(rc, name, resultFile), ivUseMode(useMode) {
@@ -38,6 +40,18 @@ QRVDPredictionResult::Regions QRVDPredictionResult::getQuantileRegions() const {
   Regions regions = getRegions();
   std::erase_if(regions, [](const QRVDRegion *region) { return region->type != QRV_QUANTILE_REGION; });
   return regions;
+}
+
+std::vector<const QRVDBasicPartition *> QRVDPredictionResult::getDisjointPartitions() const {
+  const Regions regions = getRegions(), quantiles = getQuantileRegions();
+  if (regions.size() == quantiles.size()) return {quantiles.begin(), quantiles.end()};
+  std::set<QRVString> parents;
+  for (const QRVDRegion *region : regions) parents.insert(region->parentName);
+  parents.erase(QRVString());  // the root has none
+  std::vector<const QRVDBasicPartition *> undivided;
+  for (const QRVDRegion *region : regions)
+    if (region->type != QRV_QUANTILE_REGION && !parents.contains(region->name)) undivided.push_back(region);
+  return undivided;
 }
 
 // ---- The predicted field ----------------------------------------------------------------------------------

@@ -69,6 +69,8 @@ public:
   short addRegion(QRVDRegion region);  // after initialize
   Regions getRegions() const;
   Regions getQuantileRegions() const;
+  // The regions that are not divided further; without any region but those of quantiles, these.
+  std::vector<const QRVDBasicPartition *> getDisjointPartitions() const override;
 
   // ---- The predicted field --------------------------------------------------------------------------------
   // The name is kept even when no field has it, which is an error; an empty one only takes the old one away.

@@ -90,6 +90,12 @@ short QRVDBasicDescrStatsResult::checkPartition(const QRVDBasicPartition &partit
   return 0;
 }
 
+std::vector<const QRVDBasicPartition *> QRVDBasicDescrStatsResult::getDisjointPartitions() const {
+  std::vector<const QRVDBasicPartition *> all;
+  for (const auto &partition : ivPartitions) all.push_back(partition.get());
+  return all;
+}
+
 void QRVDBasicDescrStatsResult::adoptPartition(QRVDBasicPartition partition) {
   ivPartitions.push_back(std::make_unique<QRVDBasicPartition>(std::move(partition)));
 }

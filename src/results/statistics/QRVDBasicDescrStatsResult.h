@@ -34,6 +34,8 @@ public:
   // In the order in which they were added; their place is their number.
   using Partitions = std::vector<std::unique_ptr<QRVDBasicPartition>>;
   const Partitions &getBasicPartitions() const { return ivPartitions; }
+  // Those among which each record counts once. Some kinds of results describe the same records more than once.
+  virtual std::vector<const QRVDBasicPartition *> getDisjointPartitions() const;
 
   // Refuses statistics that do not fit those of the result's fields, which must be complete.
   short addPartition(QRVDBasicPartition partition);
@@ -83,9 +85,9 @@ public:
   short chiSquareTest(const QRVString &fieldName, QRVDChiSquareResult &test) const;
   short fTest(const QRVString &firstName, const QRVString &secondName, QRVDFTestResult &test) const;
 
-  // All tests in turn, continuous fields first: chi-square for each field, given two partitions, and F for each
-  // pair of numeric fields. False: there is no more; else rc is the status of the test. The first use of any of
-  // these settles which tests there are, until resetMembers.
+  // All tests in turn, continuous fields first: chi-square for each field, given two disjoint partitions, and F for
+  // each pair of numeric fields. False: there is no more; else rc is the status of the test. The first use of any
+  // of these settles which tests there are, until resetMembers.
   void initFTestChiSquareVars();
   long numberOfChiSquareResults();
   bool getFirstChiSquareResult(short &rc, QRVDChiSquareResult &test);

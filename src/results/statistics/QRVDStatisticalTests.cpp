@@ -1,5 +1,7 @@
 // Fills the chi-square test and the F-test from the statistics of a result: for the fields that a caller
 // names, or for all in turn.
+#include <set>
+
 #include "QRVDBasicDescrStatsResult.h"
 #include "QRVDChiSquareResult.h"
 #include "QRVDFTestResult.h"
@@ -8,8 +10,9 @@
 void QRVDBasicDescrStatsResult::initFTestChiSquareVars() {
   if (ivTestRound) return;
   TestRound round = {};
+  const bool canCompare = getDisjointPartitions().size() > 1;
   const auto add = [&](const QRVField &field) {
-    if (ivPartitions.size() > 1) round.chiSquareFields.push_back(field.getName());
+    if (canCompare) round.chiSquareFields.push_back(field.getName());
     if (field.isNumeric()) round.fTestFields.push_back(field.getName());
   };
   for (const auto &[field, usage] : ivContinuousFields) add(*field);
@@ -24,6 +27,43 @@ QRVDBasicDescrStatsResult::TestRound &QRVDBasicDescrStatsResult::testRound() {
 
 // ---- Chi-square -------------------------------------------------------------------------------------------
 
+namespace {
+
+using Disjoint = std::vector<const QRVDBasicPartition *>;
+
+struct Table {
+  std::vector<QRVString> labels = {};        // of the columns
+  std::vector<std::vector<long>> rows = {};  // by partition
+};
+
+Table countValues(const QRVField &field, const Disjoint &partitions, size_t place) {
+  Table table;
+  const QRVDiscreteStatistics *all = field.getDiscrStatistics();
+  if (all && !all->frequencies.empty()) table.labels = field.getAllStringValues();
+  for (const QRVDBasicPartition *partition : partitions)
+    table.rows.push_back(partition->discreteStatistics[place].frequencies);
+  return table;
+}
+
+// Only the buckets in which any partition has records: a histogram may have millions of others.
+Table countBuckets(const QRVNumericField &field, const Disjoint &partitions, size_t place) {
+  Table table = {.rows = std::vector<std::vector<long>>(partitions.size())};
+  const QRVContinuousStatistics *all = field.getContStatistics();
+  if (!all) return table;
+  std::set<long> buckets;
+  for (const QRVDBasicPartition *partition : partitions)
+    for (const long bucket : partition->continuousStatistics[place].getFilledBuckets())
+      buckets.insert(bucket);
+  for (const long bucket : buckets) {
+    table.labels.push_back(all->getBucketLimitsAsString(bucket).value_or(QRVString()));
+    for (size_t i = 0; i < partitions.size(); ++i)
+      table.rows[i].push_back(partitions[i]->continuousStatistics[place].getBucket(bucket).frequency);
+  }
+  return table;
+}
+
+}  // namespace
+
 short QRVDBasicDescrStatsResult::chiSquareTest(const QRVString &fieldName, QRVDChiSquareResult &test) const {
   if (fieldName.isEmpty()) return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNameMissing);
   const long continuous = findIndexOfField(ivContinuousFields, fieldName);
@@ -31,23 +71,15 @@ short QRVDBasicDescrStatsResult::chiSquareTest(const QRVString &fieldName, QRVDC
   if (continuous < 0 && discrete < 0)
     return QRVMsg::exception(QRV_ERROR, QRV_RESULT, msg::fieldNotUsedByResult, {fieldName, getName()});
 
+  const Disjoint partitions = getDisjointPartitions();
+  Table table = continuous < 0 ? countValues(*ivDiscreteFields[discrete].field, partitions, discrete)
+                               : countBuckets(*ivContinuousFields[continuous].field, partitions, continuous);
   test.reinit();
   test.setFieldName(fieldName);
-  if (continuous < 0) {
-    const QRVField &field = *ivDiscreteFields[discrete].field;
-    const QRVDiscreteStatistics *all = field.getDiscrStatistics();
-    if (all && !all->frequencies.empty()) test.setOccuringValues(field.getAllStringValues());
-  } else if (const QRVContinuousStatistics *all = ivContinuousFields[continuous].field->getContStatistics()) {
-    for (long bucket = 0; bucket < std::ssize(all->getFrequencies()); ++bucket)
-      if (const auto limits = all->getBucketLimitsAsString(bucket)) test.setOccuringValue(bucket, *limits);
-  }
-  for (long row = 0; row < std::ssize(ivPartitions); ++row) {
-    const QRVDBasicPartition &partition = *ivPartitions[row];
-    const std::span<const long> counts = continuous < 0
-                                             ? partition.discreteStatistics[discrete].frequencies
-                                             : partition.continuousStatistics[continuous].getFrequencies();
-    test.setRowOfContingencyTable(row, counts,
-                                  partition.name.isEmpty() ? QRVString::fromInt(row) : partition.name);
+  test.setOccuringValues(std::move(table.labels));
+  for (size_t row = 0; row < partitions.size(); ++row) {
+    const QRVString &name = partitions[row]->name;
+    test.setRowOfContingencyTable(row, table.rows[row], name.isEmpty() ? QRVString::fromInt(row) : name);
   }
   return test.computeChiSquareTest(getName());
 }

@@ -71,7 +71,7 @@ TEST(FieldText, LeavesWhatIsOutOfPlaceAndCountsInTheBucketsThatItRead) {
     field->updateStatistics();
   }
   field->completeStatistics();
-  EXPECT_THAT(number.getContStatistics()->getLimits(), testing::ElementsAre(2, 4, 6, 8));
+  EXPECT_THAT(number.getContStatistics()->getListedLimits(), testing::ElementsAre(2, 4, 6, 8));
 }
 
 TEST(FieldText, GivesABinaryFieldItsRangeAndNamesItsMapping) {

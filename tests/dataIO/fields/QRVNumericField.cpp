@@ -107,7 +107,7 @@ TEST(NumericField, TurnsContinuousWithAllItsFrequencies) {
   EXPECT_EQ(statistics.getTotalFrequency(), 43);
   EXPECT_EQ(statistics.getNbValidValues(), 42);
   long sum = 0;
-  for (const long frequency : statistics.getFrequencies()) sum += frequency;
+  for (const long frequency : statistics.getListedFrequencies()) sum += frequency;
   EXPECT_EQ(sum, 42);
 }
 

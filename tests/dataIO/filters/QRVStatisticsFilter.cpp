@@ -34,7 +34,7 @@ TEST(StatisticsFilter, CountsEachRecordOnceWhenAFieldTurnsContinuous) {
   EXPECT_EQ(statistics.getMaximum(), 200);
   EXPECT_EQ(statistics.getMean(), 100.5);
   EXPECT_NEAR(std::sqrt(statistics.getVariance()), 57.879, 0.001);
-  EXPECT_THAT(statistics.getFrequencies(), ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
+  EXPECT_THAT(statistics.getListedFrequencies(), ElementsAre(0, 19, 20, 20, 20, 20, 20, 20, 20, 20, 20, 1));
   EXPECT_EQ(statistics.getBucket(1).lowerLimit, 0);
   EXPECT_EQ(statistics.getBucket(10).upperLimit, 200);
 }
@@ -175,7 +175,7 @@ TEST(StatisticsFilter, CountsTheBucketsOfAFieldThatOthersFoundContinuous) {
   readAll(filter);
   filter.rewind();
   EXPECT_TRUE(amount.getContStatistics()->isComplete());
-  EXPECT_THAT(amount.getContStatistics()->getFrequencies(), ElementsAre(0, 1, 1, 0));
+  EXPECT_THAT(amount.getContStatistics()->getListedFrequencies(), ElementsAre(0, 1, 1, 0));
 
   // There is no way to other processes.
   EXPECT_FALSE(filter.gatherMergeStatsFromSlaves(0, 1, 1) || filter.allgatherMergeStats(0, 1, 1) ||

@@ -17,7 +17,7 @@ std::vector<long> countAll(QRVContinuousStatistics &statistics, const std::vecto
     for (const double value : values) statistics.update2(value, true);
     statistics.complete2();
   }
-  return {statistics.getFrequencies().begin(), statistics.getFrequencies().end()};
+  return {statistics.getListedFrequencies().begin(), statistics.getListedFrequencies().end()};
 }
 
 }  // namespace
@@ -73,8 +73,8 @@ TEST(ContinuousStatistics, LaysOutBucketsByTheirUnit) {
     SCOPED_TRACE(testing::Message() << layout.unit << ' ' << testing::PrintToString(values));
     QRVContinuousStatistics statistics(layout);
     EXPECT_EQ(countAll(statistics, values), frequencies);
-    EXPECT_NEAR(statistics.getLimits().front(), lowest, 1e-6);
-    EXPECT_NEAR(statistics.getLimits().back(), highest, 1e-6);
+    EXPECT_NEAR(statistics.getListedLimits().front(), lowest, 1e-6);
+    EXPECT_NEAR(statistics.getListedLimits().back(), highest, 1e-6);
 
     QRVContinuousStatistics same(statistics.getLayout());
     EXPECT_EQ(countAll(same, values), frequencies);
@@ -136,7 +136,7 @@ TEST(ContinuousStatistics, RefusesStoredCountsThatCannotBeRight) {
   EXPECT_EQ(messages.take(), 2051);
   EXPECT_LT(statistics.set(totals, std::vector<long>{2, 4, 0}, {}, {}), 0);
   EXPECT_EQ(messages.take(), 2052);
-  EXPECT_THAT(statistics.getFrequencies(), Each(0));
+  EXPECT_THAT(statistics.getListedFrequencies(), Each(0));
   EXPECT_FALSE(statistics.isComplete());
 
   QRVContinuousStatistics withoutLimits;
@@ -145,7 +145,7 @@ TEST(ContinuousStatistics, RefusesStoredCountsThatCannotBeRight) {
   EXPECT_EQ(withoutLimits.getMean(), 2);
 
   statistics.setBuckets(3, std::vector<long>{-1, 9}, {}, {});  // unchecked
-  EXPECT_THAT(statistics.getFrequencies(), ElementsAre(-1, 9, 0));
+  EXPECT_THAT(statistics.getListedFrequencies(), ElementsAre(-1, 9, 0));
   EXPECT_EQ(statistics.getTotalFrequency(), 3);
   EXPECT_EQ(statistics.getNbValidValues(), 4);
 }
@@ -195,7 +195,7 @@ TEST(ContinuousStatistics, NeedsOneMorePassForOtherBuckets) {
       for (const double value : values) statistics.update2(value, true);
       EXPECT_EQ(statistics.complete2(), isLast);
     }
-    EXPECT_THAT(statistics.getFrequencies(), testing::ElementsAreArray(frequencies));
+    EXPECT_THAT(statistics.getListedFrequencies(), testing::ElementsAreArray(frequencies));
     EXPECT_EQ(statistics.getTotalFrequency(), 3);
   }
 }
@@ -298,9 +298,9 @@ TEST(ContinuousStatistics, MergedPartsAreLikeTheWhole) {
     EXPECT_EQ(merged.getTotalFrequency(), 7);
     EXPECT_DOUBLE_EQ(merged.getMean(), whole.getMean());
     EXPECT_DOUBLE_EQ(merged.getVariance(), whole.getVariance());
-    EXPECT_THAT(merged.getFrequencies(), testing::ElementsAreArray(frequencies));
-    EXPECT_TRUE(std::ranges::equal(merged.getLimits(), whole.getLimits()));
-    EXPECT_TRUE(std::ranges::equal(merged.getSquaresSums(), whole.getSquaresSums()));
+    EXPECT_THAT(merged.getListedFrequencies(), testing::ElementsAreArray(frequencies));
+    EXPECT_TRUE(std::ranges::equal(merged.getListedLimits(), whole.getListedLimits()));
+    EXPECT_TRUE(std::ranges::equal(merged.getListedSquaresSums(), whole.getListedSquaresSums()));
   }
 }
 
@@ -310,7 +310,7 @@ TEST(ContinuousStatistics, MergesGridsThatAreStillCounting) {
   other.update(-1, true, 2);
   one.mergeWith(other, false);
   one.complete();
-  EXPECT_THAT(one.getFrequencies(), ElementsAre(0, 2, 1, 0));
+  EXPECT_THAT(one.getListedFrequencies(), ElementsAre(0, 2, 1, 0));
   EXPECT_EQ(one.getHistoBucket(-1), 1);
 }
 
@@ -320,7 +320,7 @@ TEST(ContinuousStatistics, AMergeMakesNoMoreBucketsThanAnybodyCanUse) {
   countAll(constant, {7, 7});
   countAll(wide, {0, 5e8, 1e9});
   constant.mergeWith(wide, false);
-  EXPECT_THAT(constant.getFrequencies(), ElementsAre(0, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0));
+  EXPECT_THAT(constant.getListedFrequencies(), ElementsAre(0, 3, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0));
 }
 
 TEST(ContinuousStatistics, MergesTheSecondPassOfThreeReaders) {
@@ -334,7 +334,7 @@ TEST(ContinuousStatistics, MergesTheSecondPassOfThreeReaders) {
   for (QRVContinuousStatistics &reader : readers) reader.complete2();
   readers[0].mergeWith(readers[1], true);
   readers[0].mergeWith(readers[2], true);
-  EXPECT_THAT(readers[0].getSquaresSums(), ElementsAre(0, 10, 208, 0));
+  EXPECT_THAT(readers[0].getListedSquaresSums(), ElementsAre(0, 10, 208, 0));
   EXPECT_EQ(readers[0].getNbValidValues(), 4);
   EXPECT_EQ(readers[0].getMean(), 6);
 }

@@ -98,7 +98,7 @@ TEST(FieldsStatistics, MergesFieldsThatAreContinuousInEitherOne) {
   const QRVContinuousStatistics &amount = *one.getContinuousFields()[1]->getContStatistics();
   EXPECT_EQ(size.getValuesSum(), 24.5);
   EXPECT_EQ(size.getSumOfFrequencies(), 5);
-  EXPECT_THAT(amount.getFrequencies(), ElementsAre(0, 5, 5, 0));
+  EXPECT_THAT(amount.getListedFrequencies(), ElementsAre(0, 5, 5, 0));
 
   const std::string before = saved(one);  // all was counted in the first pass
   EXPECT_EQ(one.mergeWith(&other, true), 0);

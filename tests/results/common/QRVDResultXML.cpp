@@ -97,8 +97,8 @@ TEST_F(ResultReader, StatisticsFindTheirFieldsAndValues) {
   EXPECT_EQ(field("JOB").getDiscrStatistics()->outOfRange, 1);
   EXPECT_EQ(field("JOB").getDiscrStatistics()->missing(), 2);
   const QRVContinuousStatistics &hours = *number("HOUR").getContStatistics();
-  EXPECT_THAT(hours.getLimits(), ElementsAre(0, 10));
-  EXPECT_THAT(hours.getFrequencies(), ElementsAre(1, 3, 5));
+  EXPECT_THAT(hours.getListedLimits(), ElementsAre(0, 10));
+  EXPECT_THAT(hours.getListedFrequencies(), ElementsAre(1, 3, 5));
   EXPECT_EQ(hours.getMean(), 10);
   EXPECT_EQ(hours.getSquaresSum(), 1515);
 
@@ -106,8 +106,8 @@ TEST_F(ResultReader, StatisticsFindTheirFieldsAndValues) {
   ASSERT_EQ(partition.discreteStatistics.size(), 2u);
   EXPECT_THAT(partition.discreteStatistics[0].frequencies, ElementsAre(2));  // MONTH stands before JOB
   EXPECT_EQ(partition.discreteStatistics[1].totalFrequency, 3);
-  EXPECT_THAT(partition.continuousStatistics.at(0).getLimits(), ElementsAre(0, 10));
-  EXPECT_THAT(partition.continuousStatistics.at(0).getValuesSums(), ElementsAre(0, 7, 0));
+  EXPECT_THAT(partition.continuousStatistics.at(0).getListedLimits(), ElementsAre(0, 10));
+  EXPECT_THAT(partition.continuousStatistics.at(0).getListedValuesSums(), ElementsAre(0, 7, 0));
 }
 
 TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
@@ -241,7 +241,7 @@ TEST_F(ResultReader, IntervalsBecomeTheLimitsOfBuckets) {
     const QRVDOMDocument document = parsed(text + "</ContStats></U>");
     const auto statistics =
         readUnivariateStatsCont(document, document.getDOMDocumentElement(), QRVNumericField("X"));
-    EXPECT_THAT(statistics.getLimits(), testing::ElementsAreArray(limits)) << text;
+    EXPECT_THAT(statistics.getListedLimits(), testing::ElementsAreArray(limits)) << text;
     EXPECT_EQ(raised(), messages) << text;
     EXPECT_EQ(statistics.getMean(), -2);
   }

@@ -34,7 +34,7 @@ TEST_F(StatisticsTest, CountsRecordsInPartitionsThatItMakesOnTheWay) {
   EXPECT_EQ(partition.getFrequency(), 2);
   EXPECT_THAT(partition.discreteStatistics[0].frequencies, ElementsAre(0, 2));
   EXPECT_EQ(partition.discreteStatistics[1].missing(), 2);
-  EXPECT_THAT(partition.continuousStatistics[0].getFrequencies(), ElementsAre(0, 1, 0, 1));
+  EXPECT_THAT(partition.continuousStatistics[0].getListedFrequencies(), ElementsAre(0, 1, 0, 1));
   EXPECT_TRUE(partition.discreteStatistics[0].complete && partition.continuousStatistics[0].isComplete());
 
   EXPECT_EQ(result.getTotalFrequency(), 10);
@@ -127,7 +127,7 @@ TEST_F(MatchingTest, NewFieldsAdoptValuesBucketsAndCounts) {
   EXPECT_EQ(newChildren.getFieldType(), QRV_DISCRETE_NUMERIC);
   EXPECT_THAT(newChildren.getAllRealValues(), ElementsAre(0, 2.5, 1));
   EXPECT_THAT(newColor.getDiscrStatistics()->frequencies, ElementsAre(6, 3));
-  EXPECT_THAT(newHour.getContStatistics()->getFrequencies(), ElementsAre(1, 2, 3, 2));
+  EXPECT_THAT(newHour.getContStatistics()->getListedFrequencies(), ElementsAre(1, 2, 3, 2));
   newColor.setValue("green");
   EXPECT_EQ(newColor.getIndexValue(), QRVField::UnknownValue);
 }
@@ -142,7 +142,7 @@ TEST_F(MatchingTest, AnApplicationNeedsTheActiveFields) {
   EXPECT_EQ(check({&newHour, &newColor}), std::pair(0, 0));
   EXPECT_THAT(matched.discrete, ElementsAre(&newColor));
   EXPECT_THAT(matched.continuous, ElementsAre(&newHour));
-  EXPECT_THAT(newHour.getContStatistics()->getFrequencies(), ElementsAre(0, 0, 0, 0));
+  EXPECT_THAT(newHour.getContStatistics()->getListedFrequencies(), ElementsAre(0, 0, 0, 0));
   EXPECT_EQ(newColor.getNbValues(), 2);
   EXPECT_EQ(newColor.getDiscrStatistics(), nullptr);
 

@@ -1,7 +1,9 @@
 #include <cmath>
 
 #include "QRVDChiSquareResult.h"
+#include "QRVDClusteringResult.h"
 #include "QRVDFTestResult.h"
+#include "QRVDPredictionResult.h"
 #include "QRVTrace.h"
 #include "results/customers.h"
 
@@ -120,6 +122,56 @@ TEST_F(StatisticalTests, ChiSquareTestsEachFieldOverThePartitions) {
   result.addPartition(early());
   EXPECT_EQ(result.numberOfChiSquareResults(), 0);
   EXPECT_FALSE(result.getFirstChiSquareResult(rc, chi));
+}
+
+TEST_F(StatisticalTests, ChiSquareCountsEachRecordOnce) {
+  const auto total = [&](QRVDBasicDescrStatsResult &tested) {
+    EXPECT_EQ(tested.numberOfChiSquareResults(), 3);
+    EXPECT_EQ(tested.chiSquareTest("COLOR", chi), 0);
+    return chi.getTotal();
+  };
+  QRVDClusteringResult clusters, foreign;
+  giveFields(clusters);
+  giveFields(foreign);
+  for (const QRVDBasicPartition &members : {early(), late()}) {
+    clusters.addCluster(QRVDCluster(members), QRV_CLUSTER_FOR_APPLICATION);
+    clusters.addCluster(QRVDCluster(members), QRV_CLUSTER_FOR_VISUALIZATION);
+    foreign.addCluster(QRVDCluster(members), QRV_CLUSTER_FOR_APPLICATION);
+  }
+  EXPECT_EQ(total(clusters), 9);  // without the colour that is missing
+  EXPECT_EQ(total(foreign), 9);
+
+  // The regions 1 and 2 divide the region "all"; the two of the quantiles divide the records once more.
+  QRVDPredictionResult regions, quantiles;
+  giveFields(regions);
+  giveFields(quantiles);
+  regions.addPartition({"all", {{{6, 3}, 0, 10}, {{4, 3, 3}, 0, 10}}, {*hour.getContStatistics()}});
+  for (const QRVDBasicPartition &members : {early(), late()}) {
+    QRVDRegion leaf(members, QRV_LEAF_REGION);
+    leaf.parentName = "all";
+    regions.addRegion(leaf);
+    regions.addRegion(QRVDRegion(members, QRV_QUANTILE_REGION));
+    quantiles.addRegion(QRVDRegion(members, QRV_QUANTILE_REGION));
+  }
+  EXPECT_EQ(total(regions), 9);
+  EXPECT_EQ(total(quantiles), 9);
+}
+
+TEST_F(StatisticalTests, ChiSquareTestsAFieldWithAMillionBuckets) {
+  QRVNumericField seconds("SECONDS", QRV_CONTINUOUS);
+  const auto count = [](const std::vector<double> &values) {
+    QRVContinuousStatistics statistics({.nbBuckets = 1'000'000, .lowestLimit = 0, .highestLimit = 1'000'000});
+    for (const double value : values) statistics.update(value, true);
+    statistics.complete();
+    return statistics;
+  };
+  seconds.setStatistics(count({5, 5, 5, 999'999, 999'999, 999'999}));
+  ASSERT_EQ(result.initialize({}, {{&seconds}}), 0);
+  ASSERT_EQ(result.addPartition({"1", {}, {count({5, 5, 5})}}), 0);
+  ASSERT_EQ(result.addPartition({"2", {}, {count({999'999, 999'999, 999'999})}}), 0);
+  ASSERT_EQ(result.chiSquareTest("SECONDS", chi), 0);
+  EXPECT_DOUBLE_EQ(chi.getChiSquare(), 6);
+  EXPECT_EQ(chi.getOccuringValue(1), "[999999.000000, 1000000.000000)");
 }
 
 TEST_F(StatisticalTests, TheLargerVarianceIsTheNumerator) {
