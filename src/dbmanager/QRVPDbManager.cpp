@@ -5,8 +5,11 @@
 #include "QRVPDbZYV.h"
 #include "QRVPOperation.h"
 #include "QRVPStatement.h"
+#include "QRVPUnitOfWork.h"
 
 namespace {
+
+constexpr QRVPOperation executing(QRVPDbManager::ClassName, "executeSql");
 
 void traceConstruction(const QRVPDbDialect &dialect) {
   if (dialect.base) traceConstruction(*dialect.base);
@@ -32,7 +35,7 @@ QRVPDbManager::QRVPDbManager(QRVHRXDatabaseDescr &connection, const QRVPDbDialec
   traceConstruction(dialect);
   if (!dialect.setupStatement) return;
   const QRVPHeldMessages neverRaised;
-  if (run(dialect.setupStatement, false, KEEP_WORK) == 0)
+  if (executing.end(run(dialect.setupStatement, false)) == 0)
     QRVPOperation(dialect.className, dialect.className).trace(dialect.setupDone);
 }
 
@@ -67,27 +70,23 @@ QRVString QRVPDbManager::asDebugInfo() const {
 // ---- Statements and units of work -------------------------------------------------------------------------
 
 short QRVPDbManager::executeSql(const QRVString &statement, bool commit) {
-  QRVPHeldMessages messages;
-  const short rc = run(statement, commit, ROLL_BACK);
-  messages.raise();
-  return rc;
+  QRVPUnitOfWork work(*this);
+  return executing.end(work.end(run(statement, commit), commit && !ivDialect.avoidCommits));
 }
 
-short QRVPDbManager::run(const QRVString &statement, bool commit, OnFailure onFailure) {
-  const QRVPOperation operation(ClassName, "executeSql");
-  operation.trace("Input parameters:\n  SQL statement = ", statement, "\n  Commit flag   = ", commit);
+short QRVPDbManager::run(const QRVString &statement, bool commit) {
+  executing.trace("Input parameters:\n  SQL statement = ", statement, "\n  Commit flag   = ", commit);
   QRVPStatement change(ivConnection);
   if (change.hasFailed()) {
-    operation.trace("Call to SQLAllocStmt failed.");
-    return operation.end(QRV_ERROR);
+    executing.trace("Call to SQLAllocStmt failed.");
+    return QRV_ERROR;
   }
   if (!change.executeDirect(statement)) {
-    operation.trace("Call to SQLExecDirect failed.");
-    if (onFailure == ROLL_BACK) doRollback();
-    return operation.end(QRV_ERROR);
+    executing.trace("Call to SQLExecDirect failed.");
+    return QRV_ERROR;
   }
   change.freeStmt();
-  return operation.end(commit && !ivDialect.avoidCommits ? doCommit() : short{0});
+  return 0;
 }
 
 short QRVPDbManager::doCommit() {

@@ -49,7 +49,7 @@ public:
   // ---- Statements and units of work (QRVPDbManager.cpp) ---------------------------------------------------
   // Runs a statement that changes the database. It fails too when it finds no row to change.
   short executeSql(const QRVString &statement, bool commit);
-  short doCommit();  // what it fails to commit stays pending
+  short doCommit();  // what it fails to commit stays pending: the row of its message may yet commit that
   short doRollback();
   // The schema of tables without one. The server is asked once.
   short getCurrentUser(QRVString &user);
@@ -202,8 +202,7 @@ protected:
   const QRVPDbDialect &ivDialect;
 
 private:
-  enum OnFailure { ROLL_BACK, KEEP_WORK };
-  short run(const QRVString &statement, bool commit, OnFailure onFailure);
+  short run(const QRVString &statement, bool commit);  // leaves the unit of work alone
   short endUnitOfWork(const char *operation, const char *word, SQLUSMALLINT completion);
 
   short readColumnDefs(Columns &columns, QRVString &schema, const QRVString &table, const QRVString &column);

@@ -22,14 +22,15 @@ TEST_F(PDbManagerTest, CommitsWhenAskedAndRollsBackBeforeItTellsOfAFailure) {
               ElementsAre("2303|Processing Library", "4796|Processing Library"));
 }
 
-TEST_F(PDbManagerTest, LeavesPendingWhatItCannotOrMustNotCommit) {
+TEST_F(PDbManagerTest, RollsBackWhatItCannotCommitAndLeavesPendingWhatItMustNot) {
   database.run("CREATE TABLE T (A INTEGER)");
-  refuseCommit();
-  EXPECT_EQ(manager->executeSql("INSERT INTO T VALUES (1)", true), -2);
-  EXPECT_THAT(message(), StartsWith("E 2303"));
-  EXPECT_THAT(statements(), ElementsAre("INSERT INTO T VALUES (1)", "COMMIT"));
-  EXPECT_THAT(select("SELECT A FROM T"), ElementsAre("1"));
-  EXPECT_EQ(manager->doRollback(), 0);
+  reportIntoErrorTable();
+  {
+    const FailingCall commit("SQLTransact");
+    EXPECT_EQ(manager->dropTableView({.name = "T", .type = 'T'}, true), -2);
+  }
+  EXPECT_THAT(message(), HasSubstr(FailingCall::text));
+  EXPECT_THAT(statements(), ElementsAre(R"(DROP TABLE "T")", "COMMIT", "ROLLBACK"));
 
   QRVPDbDialect withoutCommits = serial2;
   withoutCommits.avoidCommits = true;

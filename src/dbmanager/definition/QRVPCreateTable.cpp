@@ -230,7 +230,8 @@ short Creation::runStatements(const QRVPTableInfo *indexesOf) {
 
 // Asks where the new table lies, if the server has chosen that.
 short Creation::readPlace() {
-  short rc = 0;
+  short rc = ivTable.schema.isEmpty() ? ivManager.getCurrentUser(ivTable.schema) : short{0};
+  if (rc < 0) return rc;
   if ((ivDialect.supportsTablespaces && ivTable.tablespace.isEmpty()) ||
       (ivDialect.supportsDatabases && ivTable.database.isEmpty()) ||
       (ivDialect.supportsNodeGroups && ivTable.ngName.isEmpty())) {

@@ -1,4 +1,5 @@
 #include "dbmanager/manager.h"
+#include "failingCall.h"
 
 namespace {
 
@@ -67,6 +68,25 @@ TEST_F(PCreateIndexTest, CopiesAllIndexesOrNone) {
   EXPECT_THAT(indexesOfOutput(), IsEmpty());
   EXPECT_EQ(copyIndexes(true), 0);
   EXPECT_THAT(indexesOfOutput(), ElementsAre("A_1", "B_1", "C_1", "D_1", "E_1"));
+}
+
+TEST_F(PCreateIndexTest, APrimaryKeyIsCreatedWhollyOrNotAtAllWhenACallOfTheServerFails) {
+  reportIntoErrorTable();
+  QRVPDbManager::Names taken = {"IX"};
+  QRVPIndexInfo index;
+  index.name = "KEY";
+  index.columns = {{"ID", "ASC"}};
+  index.isUnique = index.isPrimaryKey = true;
+  for (const char *call : {"SQLAllocStmt", "SQLExecDirect"}) {
+    for (int passing = 0;; ++passing) {
+      const FailingCall failing(call, passing);
+      rc = manager->createIndex(table, index, taken);
+      ASSERT_EQ(rc, failing.hasFailed() ? -2 : 0) << call << passing;
+      manager->doRollback();
+      if (rc == 0) break;
+      EXPECT_THAT(indexesOfOutput(), IsEmpty()) << call << passing;
+    }
+  }
 }
 
 TEST_F(PCreateIndexTest, NeverUsesANameTwice) {

@@ -95,6 +95,17 @@ TEST_F(PCreateTableTest, TheOutputOptionDecidesWhatBecomesOfAnExistingObject) {
   }
 }
 
+TEST_F(PCreateTableTest, ATableMayReplaceOneOfTheSameNameInAnotherSchema) {
+  for (const QRVPDbDialect *dialect : allDialects) {
+    use(*dialect);
+    run({"CREATE TABLE SALES (OLD INTEGER)"});
+    table = {.name = "SALES", .type = 'T'};
+    EXPECT_EQ(createLikeSales(QRV_REPLACE_TABLE), 0) << message();
+    EXPECT_EQ(table.schema, database.schema()) << dialect->className;
+    EXPECT_EQ(manager->dropTableView(table, true), 0);
+  }
+}
+
 TEST_F(PCreateTableTest, ATableThatCannotBeReplacedKeepsItsRows) {
   reportIntoErrorTable();
   const auto from = [&](std::vector<QRVHRXColumnDescr> descriptions) {
