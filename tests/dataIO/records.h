@@ -22,9 +22,12 @@ public:
   }
   void append(std::vector<Value> record) { ivRecords.push_back(std::move(record)); }
 
+  long failsAt = -1;  // the number of a record, from 0 on
+
 private:
   long getNbRecords() const override { return std::ssize(ivRecords); }
   void setValues(long record) override {
+    if (record == failsAt) ivState = FAILED;
     for (size_t i = 0; i < ivFields.size(); ++i)
       if (!ivFields[i]->isComputed()) setValue(*ivFields[i], ivRecords[record][i]);
   }

@@ -135,7 +135,7 @@ public:
   std::vector<QRVString> getAllDescriptionsOnly() const;             // empty for a field without descriptions
 
   // ---- Statistics -----------------------------------------------------------------------------------------
-  // A pass that gathers the kind of statistics that the field's type calls for.
+  // A pass gathers the kind of statistics that the field's type calls for. Only its init makes some to update.
   virtual void initStatistics() { initDiscrStatistics(); }
   virtual void updateStatistics() { updateDiscrStatistics(); }
   virtual void completeStatistics() { completeDiscrStatistics(); }

@@ -149,6 +149,16 @@ TEST_F(Lookaside, TellsOfWrongUse) {
   EXPECT_EQ(messages.take(), 2352);
 
   buffer.close();
+  buffer.setInputBufferFields({&numbers.field}, {});
+  buffer.setUpdatableBufferFields({&numbers.field}, {});
+  buffer.open();
+  while (buffer.getNextRecord()) buffer.writeRecordToUpdatableBuffer();
+  EXPECT_EQ(buffer.rewind(), 0);
+  EXPECT_FALSE(buffer.skipRecord(4));
+  EXPECT_EQ(buffer.getState(), QRVDataInput::FAILED);
+  EXPECT_EQ(messages.take(), 2352);
+
+  buffer.close();
   Unreliable tooSmall(numbers);
   tooSmall.announced = 2;
   QRVLookasideBuffer late(tooSmall, workDir);

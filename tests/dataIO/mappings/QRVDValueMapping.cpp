@@ -2,6 +2,17 @@
 
 #include "dataIO/records.h"
 
+namespace {
+
+std::unique_ptr<Records> tableOfCosts(const char *secondCost) {
+  auto table = std::make_unique<Records>();
+  for (const char *name : {"ACTUAL", "PREDICTED", "COST"})
+    table->add<QRVCategoricalField>(name, QRV_CATEGORICAL);
+  table->append({"a", "b", "1"});
+  table->append({"b", "a", secondCost});
+  return table;
+}
+
 // Tables that other tools have filled often have texts only.
 TEST(ValueMapping, RefusesAWeightThatIsNotWhollyANumber) {
   Messages messages;
@@ -11,11 +22,7 @@ TEST(ValueMapping, RefusesAWeightThatIsNotWhollyANumber) {
   };
   for (const auto &[text, expected] : cases) {
     SCOPED_TRACE(text);
-    auto table = std::make_unique<Records>();
-    for (const char *name : {"ACTUAL", "PREDICTED", "COST"})
-      table->add<QRVCategoricalField>(name, QRV_CATEGORICAL);
-    table->append({"a", "b", "1"});
-    table->append({"b", "a", text});
+    auto table = tableOfCosts(text);
     table->getFields().back()->allValuesAreValid(true);  // a blank text too, as in the columns of a table
     short rc = 0;
     const QRVDValueMapping costs(rc, std::move(table), {"ACTUAL", "PREDICTED"}, "COST");
@@ -26,3 +33,13 @@ TEST(ValueMapping, RefusesAWeightThatIsNotWhollyANumber) {
     EXPECT_EQ(last, expected.value_or(1));
   }
 }
+
+TEST(ValueMapping, DoesNotTakeATableThatBreaksOffForAWholeOne) {
+  auto table = tableOfCosts("2");
+  table->failsAt = 1;
+  short rc = 0;
+  const QRVDValueMapping costs(rc, std::move(table), {"ACTUAL", "PREDICTED"}, "COST");
+  EXPECT_EQ(costs.forEachPair([](const QRVString &, const QRVString &, double) {}), -2);
+}
+
+}  // namespace
