@@ -42,17 +42,26 @@ std::string sqlTable(const QRVLobLocator &locator) {
 }
 
 std::string sqlCondition(const QRVLobLocator &locator) {
-  return " FROM " + sqlTable(locator) + " WHERE " + asSQLIdentifier(locator.lobIdColName) + " = ?";
+  return " WHERE " + asSQLIdentifier(locator.lobIdColName) + " = ?";
+}
+
+std::string sqlFrom(const QRVLobLocator &locator) {
+  return " FROM " + sqlTable(locator) + sqlCondition(locator);
 }
 
 std::string sqlSelect(const QRVLobLocator &locator, QRVDBLobHandler::Form form) {
   return "SELECT " + asSQLIdentifier(locator.lobColName) +
-         (form == QRVDBLobHandler::XMLDATA ? "..XMLDATA()" : "") + sqlCondition(locator);
+         (form == QRVDBLobHandler::XMLDATA ? "..XMLDATA()" : "") + sqlFrom(locator);
 }
 
 std::string sqlInsert(const QRVLobLocator &locator) {
   return "INSERT INTO " + sqlTable(locator) + " ( " + asSQLIdentifier(locator.lobIdColName) + "," +
          asSQLIdentifier(locator.lobColName) + " ) VALUES ( ?, ? )";
+}
+
+std::string sqlUpdate(const QRVLobLocator &locator) {
+  return "UPDATE " + sqlTable(locator) + " SET " + asSQLIdentifier(locator.lobColName) + " = ?" +
+         sqlCondition(locator);
 }
 
 // There is no such row, or its value is NULL.
@@ -78,7 +87,8 @@ bool canHold(const QRVCatalogColumn &column, QRV_ResultType kind, const QRVStrin
 
 std::optional<QRVDBLobHandler::Row> QRVDBLobHandler::checkTable(const QRVLobLocator &locator,
                                                                 QRV_ResultType kind) {
-  const std::vector<QRVCatalogColumn> columns = QRVCatalogTable(ivDatabase).lookUp(locator.tableName);
+  QRVCatalogTable table(ivDatabase);
+  const std::vector<QRVCatalogColumn> columns = table.lookUp(locator.tableName);
   if (columns.empty()) {
     fail(msg::lobTableNotFound, {locator.tableName});
     return std::nullopt;
@@ -96,7 +106,10 @@ std::optional<QRVDBLobHandler::Row> QRVDBLobHandler::checkTable(const QRVLobLoca
   }
   QRVHRXColumnDescr id{*idColumn};
   if (!canHold(*lobColumn, kind, locator.tableName) || !id.setFieldType(QRV_CATEGORICAL)) return std::nullopt;
-  return Row{locator, {{nullptr, SQL_C_CHAR, id.sqlType}, id.length, locator.lobId, id.scale}};
+  return Row{locator,
+             {{nullptr, SQL_C_CHAR, id.sqlType}, id.length, locator.lobId, id.scale},
+             std::move(table),
+             columns.size() > 2};
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------
@@ -144,13 +157,31 @@ short QRVDBLobHandler::readLOBIntoFile(const QRVLobLocator &locator, const QRVSt
 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
+// What is stored: bytes in memory, or a file, which the server's interface reads.
+struct QRVDBLobHandler::Object {
+  std::string_view bytes;
+  const QRVString *fileName = nullptr;  // in place of the bytes
+
+  // Markers are bound in their order; bindFile puts the file in the place of the NULL that stands for it.
+  QRVSqlParameter parameter() const {
+    return {BLOB, 0, fileName ? QRVSqlValue() : QRVSqlValue(QRVLargeObject{bytes})};
+  }
+  bool bindFile(QRVLobStatement &statement, SQLUSMALLINT marker) const {
+    return !fileName || statement.bindFileToParameter(marker, *fileName);
+  }
+
+  bool equals(std::string_view stored) const {
+    if (!fileName) return stored == bytes;
+    std::ifstream file(fileName->c_str(), std::ios::binary);
+    return stored == QRVUFile::getnewUntilEOF(file);
+  }
+};
+
 short QRVDBLobHandler::writeLOBFromBuffer(const QRVLobLocator &locator, std::string_view bytes,
                                           QRV_ResultType kind, Overwrite overwrite) {
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromBuffer");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST, locator << " overwrite:" << int{overwrite});
-  const short rc = write(locator, kind, overwrite, [&](const Row &row) {
-    return insertLobFromBuffer(row, bytes) && checkStored(row, bytes);
-  });
+  const short rc = write(locator, kind, overwrite, {bytes});
   if (rc == 0)
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromBuffer with success");
   return rc;
@@ -161,32 +192,36 @@ short QRVDBLobHandler::writeLOBFromFile(const QRVLobLocator &locator, const QRVS
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Entering QRVDBLobHandler::writeLOBFromFile");
   QRVTRACE(QRV_DATA_ACCESS, QRVTRC_MOST,
            locator << " filename:" << fileName << " overwrite:" << int{overwrite});
-  const short rc = write(locator, kind, overwrite, [&](const Row &row) {
-    std::ifstream file(fileName.c_str(), std::ios::binary);
-    return insertLobFromFile(row, fileName) && checkStored(row, QRVUFile::getnewUntilEOF(file));
-  });
+  const short rc = write(locator, kind, overwrite, {{}, &fileName});
   if (rc == 0)
     QRVTRACE(QRV_DATA_ACCESS, QRVTRC_BASIC, "Leaving QRVDBLobHandler::writeLOBFromFile with success");
   return rc;
 }
 
 short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
-                             const std::function<bool(const Row &)> &insert) {
+                             const Object &object) {
   QRVDatabaseUse connected(ivDatabase);
-  const std::optional<Row> row = connected ? checkTable(locator, kind) : std::nullopt;
+  std::optional<Row> row = connected ? checkTable(locator, kind) : std::nullopt;
   bool exists = false;
   if (!row || !checkLobExistence(*row, exists)) return QRV_ERROR;
   const bool isKept = exists && overwrite == KEEP_EXISTING;
-  return (isKept || replace(*row, overwrite, insert)) && connected.end() ? 0 : QRV_ERROR;
+  return (isKept || (checkView(*row) && replace(*row, overwrite, object))) && connected.end() ? 0 : QRV_ERROR;
 }
 
-// The DELETE is sent also when there was no row: another session may have written one since. A failure that is
-// raised ends the savepoint, and nothing may be changed after that.
-bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite,
-                              const std::function<bool(const Row &)> &insert) {
+// What becomes of the other columns of a view is up to its triggers, which may know only DELETE and INSERT.
+bool QRVDBLobHandler::checkView(Row &row) {
+  if (!row.hasFurtherColumns) return true;
+  bool exists = false;
+  if (!row.table.getTableInfo(exists)) return false;
+  row.hasFurtherColumns = row.table.tableType() != 'V';
+  return true;
+}
+
+// A failure that is raised ends the savepoint, and nothing may be changed after that.
+bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite, const Object &object) {
   bool isWritten = false;
   try {
-    isWritten = ivDatabase.setSavepoint() && (overwrite == KEEP_EXISTING || deleteLob(row)) && insert(row) &&
+    isWritten = ivDatabase.setSavepoint() && store(row, overwrite, object) && checkStored(row, object) &&
                 ivDatabase.releaseSavepoint();
   } catch (const std::bad_alloc &) {
     ivDatabase.undoToSavepoint();
@@ -196,36 +231,51 @@ bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite,
   return isWritten;
 }
 
+// The DELETE or UPDATE is sent also when there was no row: another session may have written one since.
+bool QRVDBLobHandler::store(const Row &row, Overwrite overwrite, const Object &object) {
+  if (overwrite == KEEP_EXISTING) return insertLob(row, object);
+  if (!row.hasFurtherColumns) return deleteLob(row) && insertLob(row, object);
+  bool isChanged = false, exists = false;
+  if (!updateLob(row, object, isChanged)) return false;
+  return isChanged || (checkLobExistence(row, exists) && (exists || insertLob(row, object)));
+}
+
 bool QRVDBLobHandler::checkLobExistence(const Row &row, bool &exists) {
   const std::string idColumn = asSQLIdentifier(row.locator.lobIdColName);
   QRVLobStatement select(ivDatabase, "SELECT");
-  exists = select.start("SELECT " + idColumn + sqlCondition(row.locator), {row.id}) && select.execute() &&
+  exists = select.start("SELECT " + idColumn + sqlFrom(row.locator), {row.id}) && select.execute() &&
            select.fetch();
   return select.freeStmt();
 }
 
-// For the server an INSERT has succeeded also when a trigger has ignored it. Nor does the number of rows tell: it is 0
+// For the server a change has succeeded also when a trigger has ignored it. Nor does the number of rows tell: it is 0
 // where triggers do the work. So what can now be read under the id shows whether the object is stored.
-bool QRVDBLobHandler::checkStored(const Row &row, std::string_view bytes) {
+bool QRVDBLobHandler::checkStored(const Row &row, const Object &object) {
   QRVLobStatement select(ivDatabase, "SELECT");
-  const bool isStored = select.start(sqlSelect(row.locator, STORED), {row.id}) && select.execute() &&
-                        select.fetch() && select.getData(1) == bytes;
-  if (select.freeStmt() && !isStored)
-    fail(msg::tableDoesNotKeepModel, {row.locator.lobId, row.locator.tableName});
-  return isStored;
+  std::optional<std::string> stored;
+  if (select.start(sqlSelect(row.locator, STORED), {row.id}) && select.execute() && select.fetch())
+    stored = select.getData(1);
+  if (!select.freeStmt()) return false;
+  if (stored && object.equals(*stored)) return true;
+  fail(msg::tableDoesNotKeepModel, {row.locator.lobId, row.locator.tableName});
+  return false;
 }
 
 bool QRVDBLobHandler::deleteLob(const Row &row) {
-  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlCondition(row.locator), {row.id});
+  return QRVLobStatement(ivDatabase, "DELETE").run("DELETE " + sqlFrom(row.locator), {row.id});
 }
 
-bool QRVDBLobHandler::insertLobFromBuffer(const Row &row, std::string_view bytes) {
+bool QRVDBLobHandler::insertLob(const Row &row, const Object &object) {
   QRVLobStatement insert(ivDatabase, "INSERT");
-  return insert.start(sqlInsert(row.locator), {row.id, {BLOB, 0, QRVLargeObject{bytes}}}) && insert.execute();
-}
-
-bool QRVDBLobHandler::insertLobFromFile(const Row &row, const QRVString &fileName) {
-  QRVLobStatement insert(ivDatabase, "INSERT");
-  return insert.start(sqlInsert(row.locator), {row.id}) && insert.bindFileToParameter(2, fileName) &&
+  return insert.start(sqlInsert(row.locator), {row.id, object.parameter()}) && object.bindFile(insert, 2) &&
          insert.execute();
+}
+
+bool QRVDBLobHandler::updateLob(const Row &row, const Object &object, bool &isChanged) {
+  QRVLobStatement update(ivDatabase, "UPDATE");
+  if (!update.start(sqlUpdate(row.locator), {object.parameter(), row.id}) || !object.bindFile(update, 1) ||
+      !update.execute())
+    return false;
+  isChanged = update.rowCount() > 0;
+  return true;
 }

@@ -1,15 +1,19 @@
 // Large objects in tables of the user: stored models, and the documents of tasks. One row holds one object;
 // its id column names it.
 //
-// All runs in the caller's unit of work, which is the caller's to commit. A write that fails leaves the row
-// as it was.
+// Further columns are the user's: they stay as they are when the object of a row is replaced. Where several rows have
+// the id, each of them gets the object, and the first one is read. In a table without further columns, and in a view, one
+// new row takes the place of them all.
+//
+// All runs in the caller's unit of work, which is the caller's to commit. A write that fails leaves the rows
+// as they were.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "QRVCatalogTable.h"
 #include "QRVHRXDatabaseDescrCS.h"
 #include "QRVResultType.h"
 #include "QRVStatement.h"
@@ -40,21 +44,27 @@ public:
                          QRV_ResultType kind = QRV_NO_RESULT, Overwrite overwrite = OVERWRITE);
 
 private:
-  // The row in a table that has passed the check.
+  // A row in a table that has passed the check.
   struct Row {
     const QRVLobLocator &locator;
     QRVSqlParameter id;
+    QRVCatalogTable table;
+    bool hasFurtherColumns;
   };
+  struct Object;
+
   // Whether the table has both columns, of suitable types.
   std::optional<Row> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
-  short write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite,
-              const std::function<bool(const Row &)> &insert);
-  bool replace(const Row &row, Overwrite overwrite, const std::function<bool(const Row &)> &insert);
+  bool checkView(Row &row);
   bool checkLobExistence(const Row &row, bool &exists);
+  bool checkStored(const Row &row, const Object &object);
+
+  short write(const QRVLobLocator &locator, QRV_ResultType kind, Overwrite overwrite, const Object &object);
+  bool replace(const Row &row, Overwrite overwrite, const Object &object);
+  bool store(const Row &row, Overwrite overwrite, const Object &object);
   bool deleteLob(const Row &row);
-  bool insertLobFromBuffer(const Row &row, std::string_view bytes);
-  bool insertLobFromFile(const Row &row, const QRVString &fileName);
-  bool checkStored(const Row &row, std::string_view bytes);
+  bool insertLob(const Row &row, const Object &object);
+  bool updateLob(const Row &row, const Object &object, bool &isChanged);
 
   QRVHRXDatabaseDescrCS &ivDatabase;
 };

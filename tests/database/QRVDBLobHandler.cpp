@@ -13,13 +13,14 @@ protected:
     database.run(
         "CREATE TABLE MODELS (ID DECIMAL(5, 2), MODEL DM_CLUSTERINGMODEL, PLAIN BLOB, TASK CLOB,"
         " CHECK (MODEL <> x'BAD0'))");
+    database.run("CREATE TABLE PAIRS (ID DECIMAL(5, 2), MODEL DM_CLUSTERINGMODEL)");
     database.run(createErrorTable);
     EXPECT_TRUE(caller.DbConnect());
   }
   ~QRVDBLobHandlerTest() override { caller.DbTerminate(); }
 
-  short write(std::string_view bytes) {
-    return handler.writeLOBFromBuffer(locator, bytes, QRV_DEMOGRAPHIC_CLUSTERING);
+  short write(std::string_view bytes, const char *table = "MODELS") {
+    return handler.writeLOBFromBuffer({table, "MODEL", "ID", "1.50"}, bytes, QRV_DEMOGRAPHIC_CLUSTERING);
   }
 
   QRVHRXDatabaseDescrCS caller{QRVHRXDatabaseDescrCS::ofCaller};
@@ -79,6 +80,20 @@ TEST_F(QRVDBLobHandlerTest, MovesObjectsBetweenFilesAndRows) {
   }
 }
 
+TEST_F(QRVDBLobHandlerTest, LeavesTheOtherColumnsOfItsRows) {
+  database.run(
+      "CREATE TABLE NOTES (NOTE VARCHAR(9) NOT NULL, MODEL BLOB, TWICE AS (NOTE || NOTE), ID INTEGER)");
+  database.run("INSERT INTO NOTES VALUES ('a', x'00', 1), ('b', x'00', 2), ('c', NULL, 1)");
+  std::ofstream(folder / "source") << "new";
+  const QRVLobLocator second{"NOTES", "MODEL", "ID", "2"};
+  EXPECT_EQ(handler.writeLOBFromBuffer({"NOTES", "MODEL", "ID", "1"}, "all"), 0);
+  EXPECT_EQ(handler.writeLOBFromFile(second, folder / "source"), 0);
+  EXPECT_EQ(handler.writeLOBFromBuffer(second, "other", QRV_NO_RESULT, QRVDBLobHandler::KEEP_EXISTING), 0);
+  caller.commit(true);
+  EXPECT_EQ(rows("SELECT ID, TWICE, CAST(MODEL AS CLOB) FROM NOTES"),
+            (Rows{"1|aa|all", "2|bb|new", "1|cc|all"}));
+}
+
 TEST_F(QRVDBLobHandlerTest, LeavesCommitAndRollbackToTheCaller) {
   EXPECT_EQ(write("old"), 0);
   caller.commit(true);
@@ -102,40 +117,45 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhenTheNewOneCannotBeWritten) {
 
 // For the server a statement has succeeded also when a trigger has ignored it, and triggers may do its work.
 TEST_F(QRVDBLobHandlerTest, FailsUnlessTheTriggersOfATableStoreTheModel) {
-  const std::string ignoreInsert = "BEFORE INSERT ON MODELS BEGIN SELECT RAISE(IGNORE); END",
-                    ignoreDelete = "BEFORE DELETE ON MODELS BEGIN SELECT RAISE(IGNORE); END",
+  const std::string ignoreInsert = "BEFORE INSERT ON PAIRS BEGIN SELECT RAISE(IGNORE); END",
+                    ignoreDelete = "BEFORE DELETE ON PAIRS BEGIN SELECT RAISE(IGNORE); END",
                     update =
-                        "BEFORE INSERT ON MODELS BEGIN UPDATE MODELS SET MODEL = NEW.MODEL; "
+                        "BEFORE INSERT ON PAIRS BEGIN UPDATE PAIRS SET MODEL = NEW.MODEL; "
                         "SELECT RAISE(IGNORE); END";
   const struct {
+    const char *table;
     std::vector<std::string> triggers;
     const char *model;
-  } cases[] = {{{ignoreInsert}, "old"},
-               {{ignoreDelete}, "old"},
-               {{ignoreInsert, ignoreDelete}, "old"},
-               {{"AFTER INSERT ON MODELS BEGIN UPDATE MODELS SET MODEL = NULL; END"}, "old"},
-               {{update, ignoreDelete}, "new"}};
+  } cases[] = {
+      {"PAIRS", {ignoreInsert}, "old"},
+      {"PAIRS", {ignoreDelete}, "old"},
+      {"PAIRS", {ignoreInsert, ignoreDelete}, "old"},
+      {"PAIRS", {"AFTER INSERT ON PAIRS BEGIN UPDATE PAIRS SET MODEL = NULL; END"}, "old"},
+      {"PAIRS", {update, ignoreDelete}, "new"},
+      {"MODELS", {"BEFORE UPDATE ON MODELS BEGIN SELECT RAISE(IGNORE); END"}, "old"},
+      {"MODELS", {"AFTER UPDATE ON MODELS BEGIN UPDATE MODELS SET ID = 9; END"}, "old"},
+      {"MODELS", {"AFTER UPDATE ON MODELS BEGIN INSERT INTO PAIRS VALUES (9, NEW.MODEL); END"}, "new"}};
   start({.errorTable = "ERRORS", .connection = &caller});
-  for (const auto &[triggers, model] : cases) {
-    EXPECT_EQ(write("old"), 0);
+  for (const auto &[table, triggers, model] : cases) {
+    EXPECT_EQ(write("old", table), 0);
     for (const std::string &trigger : triggers)
       database.run("CREATE TRIGGER T" + std::to_string(&trigger - triggers.data()) + " " + trigger);
     QRVMsg::getInstance()->iresetMessage();
     const bool isStored = model == std::string_view("new");
-    EXPECT_EQ(write("new"), isStored ? 0 : -2) << triggers.front();
+    EXPECT_EQ(write("new", table), isStored ? 0 : -2) << triggers.front();
     EXPECT_EQ(QRVMsg::getInstance()->currentError().number, isStored ? 0 : 2361);
     for (size_t i = 0; i < triggers.size(); ++i) database.run("DROP TRIGGER T" + std::to_string(i));
-    EXPECT_EQ(handler.readLOBIntoBuffer(locator), model) << triggers.front();
+    EXPECT_EQ(handler.readLOBIntoBuffer({table, "MODEL", "ID", "1.5"}), model) << triggers.front();
   }
 }
 
 TEST_F(QRVDBLobHandlerTest, WritesThroughTheTriggersOfAView) {
-  database.run("CREATE TABLE KEPT (ID VARCHAR(9) PRIMARY KEY, MODEL BLOB)");
+  database.run("CREATE TABLE KEPT (ID VARCHAR(9) PRIMARY KEY, MODEL BLOB, NOTE CLOB)");
   database.run("CREATE VIEW SHOWN AS SELECT * FROM KEPT");
   database.run("CREATE TRIGGER NO_DELETE INSTEAD OF DELETE ON SHOWN BEGIN SELECT 1; END");
   database.run(
       "CREATE TRIGGER REPLACES INSTEAD OF INSERT ON SHOWN WHEN NEW.MODEL <> x'00' BEGIN "
-      "REPLACE INTO KEPT VALUES (NEW.ID, NEW.MODEL); END");
+      "REPLACE INTO KEPT VALUES (NEW.ID, NEW.MODEL, ''); END");
   const QRVLobLocator shown{"SHOWN", "MODEL", "ID", "m"};
   for (const char *bytes : {"old", "new"}) {
     EXPECT_EQ(handler.writeLOBFromBuffer(shown, bytes), 0);
@@ -202,17 +222,17 @@ TEST_F(QRVDBLobHandlerTest, TellsWhyATableDoesNotFit) {
   }
 }
 
-TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhicheverCallFails) {
+TEST_F(QRVDBLobHandlerTest, TellsTheCallAtWhichAModelIsNotReplaced) {
   start();
-  EXPECT_EQ(write("old"), 0);
+  EXPECT_EQ(write("old", "PAIRS"), 0);
   const auto replaces = [&] {
-    if (write(std::string(10000, 'x')) == 0) return true;
-    EXPECT_EQ(handler.readLOBIntoBuffer(locator), "old");
+    if (write(std::string(10000, 'x'), "PAIRS") == 0) return true;
+    EXPECT_EQ(handler.readLOBIntoBuffer({"PAIRS", "MODEL", "ID", "1.5"}), "old");
     return false;
   };
   expectToFailAt({{"SQLAllocHandle", 1, " SQLAllocHandle returned : -1\n"},
                   {"SQLPrepare", 0, " SQLPrepare returned : -1\n"},
-                  {"SQLFetch", 5, " Call to SQLFetch returns : -1\n"},
+                  {"SQLFetch", 3, " Call to SQLFetch returns : -1\n"},
                   {"SQLFreeStmt", 1, " SQLFreeStmt returned : -1\n"},
                   {"SQLAllocHandle", 2, "E 2303"},  // for the savepoint
                   {"SQLPrepare", 1, "E 2303"},
@@ -226,6 +246,30 @@ TEST_F(QRVDBLobHandlerTest, KeepsTheOldModelWhicheverCallFails) {
                   {"SQLParamData", 1, " SQLParamData returned : -1\n"},
                   {"SQLExecDirect", 3, "Execution of RELEASE statement failed"}},
                  replaces);
+}
+
+TEST_F(QRVDBLobHandlerTest, ReplacesAModelWhollyOrNotAtAllWhicheverCallFails) {
+  start({.errorTable = "ERRORS", .connection = &caller});
+  database.run("INSERT INTO MODELS (ID, TASK) VALUES (1.5, 'mine')");
+  for (const std::string call :
+       {"SQLAllocHandle", "SQLPrepare", "SQLBindParameter", "SQLExecDirect", "SQLExecute", "SQLParamData",
+        "SQLPutData", "SQLFetch", "SQLGetData", "SQLFreeStmt"}) {
+    bool hasFailed = true;
+    for (int passing = 0; hasFailed; ++passing) {
+      SCOPED_TRACE(call + std::to_string(passing));
+      database.run("UPDATE MODELS SET MODEL = x'00'");
+      QRVMsg::getInstance()->iresetMessage();
+      short rc = 0;
+      {
+        const FailingCall failing(call, passing);
+        rc = write("\1");
+        hasFailed = failing.hasFailed();
+      }
+      EXPECT_EQ(rc, QRVMsg::getInstance()->currentError().severity);
+      caller.commit(true);
+      ASSERT_EQ(rows("SELECT MODEL, TASK FROM MODELS"), Rows{rc == 0 ? "01|mine" : "00|mine"});
+    }
+  }
 }
 
 TEST_F(QRVDBLobHandlerTest, TellsTheCallAtWhichAnObjectDoesNotArrive) {
