@@ -11,7 +11,7 @@ constexpr char select[] =
 
 // Both passes add up a value of each record, which shows that all have arrived.
 double fetches(QRVHRXDatabaseDescr &connection) {
-  QRVRowBlocks rows(connection, TableOfNumbers::columns, 0);
+  QRVRowBlocks rows(connection, TableOfNumbers::columns, {});
   rows.open(select);
   double sum = 0;
   while (rows.fetch() == QRVRowBlocks::ROWS)

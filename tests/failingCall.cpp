@@ -14,6 +14,7 @@ struct Plan {
   bool hasDiagnostics = false;
 };
 thread_local Plan plan;
+thread_local std::vector<SQLINTEGER> declaredSizes;
 
 bool fails(std::string_view name) {
   if (name != plan.name || plan.passing-- != 0) return false;
@@ -33,6 +34,13 @@ bool FailingCall::hasFailed() const {
   return plan.passing < 0;
 }
 
+DeclaredSizes::DeclaredSizes(std::vector<int32_t> sizes) {
+  declaredSizes = std::move(sizes);
+}
+DeclaredSizes::~DeclaredSizes() {
+  declaredSizes.clear();
+}
+
 // With the linker's option --wrap=F, a call of F reaches __wrap_F, and one of __real_F reaches F.
 extern "C" decltype(SQLError) __real_SQLError;
 extern "C" SQLRETURN __wrap_SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState,
@@ -43,6 +51,17 @@ extern "C" SQLRETURN __wrap_SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stm
     return __real_SQLError(env, dbc, stmt, sqlState, nativeError, text, size, length);
   std::strcpy(sqlState, FailingCall::sqlState);
   *length = static_cast<SQLSMALLINT>(std::snprintf(text, size, "%s", FailingCall::text));
+  return SQL_SUCCESS;
+}
+
+extern "C" decltype(SQLColAttributes) __real_SQLColAttributes;
+extern "C" SQLRETURN __wrap_SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column, SQLUSMALLINT what,
+                                             char *text, SQLSMALLINT textSize, SQLSMALLINT *textLength,
+                                             SQLINTEGER *number) {
+  if (fails("SQLColAttributes")) return SQL_ERROR;
+  if (what != SQL_COLUMN_DISPLAY_SIZE || declaredSizes.empty())
+    return __real_SQLColAttributes(stmt, column, what, text, textSize, textLength, number);
+  *number = declaredSizes.at(column - 1u);
   return SQL_SUCCESS;
 }
 
@@ -97,6 +116,3 @@ WRAP(SQLDescribeCol,
      (SQLHANDLE a, SQLUSMALLINT b, char *c, SQLSMALLINT d, SQLSMALLINT *e, SQLSMALLINT *f, SQLUINTEGER *g,
       SQLSMALLINT *h, SQLSMALLINT *i),
      (a, b, c, d, e, f, g, h, i))
-WRAP(SQLColAttributes,
-     (SQLHANDLE a, SQLUSMALLINT b, SQLUSMALLINT c, char *d, SQLSMALLINT e, SQLSMALLINT *f, SQLINTEGER *g),
-     (a, b, c, d, e, f, g))

@@ -4,7 +4,9 @@
 //   const FailingCall second("SQLBindCol", 1);
 #pragma once
 
+#include <cstdint>
 #include <string_view>
+#include <vector>
 
 class FailingCall {
 public:
@@ -17,4 +19,13 @@ public:
   FailingCall(const FailingCall &) = delete;
 
   bool hasFailed() const;
+};
+
+// Lets SQLColAttributes tell the declared sizes of the columns, in characters, as most servers do. The small one tells
+// the bytes of their longest values.
+class DeclaredSizes {
+public:
+  explicit DeclaredSizes(std::vector<int32_t> sizes);
+  ~DeclaredSizes();
+  DeclaredSizes(const DeclaredSizes &) = delete;
 };

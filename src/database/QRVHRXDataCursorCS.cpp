@@ -61,10 +61,13 @@ bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDe
 
 void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field) {
   QRVField &added = addField(std::move(field));
-  if (added.isNumeric())
+  if (added.isNumeric()) {
     ivNumericFields.push_back(&static_cast<QRVNumericField &>(added));
-  else
-    ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
+    return;
+  }
+  ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
+  constexpr SQLINTEGER bytesOfCharacter = 4;  // at most
+  ivTextRooms.push_back(bytesOfCharacter * static_cast<SQLINTEGER>(added.getFieldWidth()));
 }
 
 // ---- Open and close ---------------------------------------------------------------------------------------
@@ -103,7 +106,7 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
   const std::string &select = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
-  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivCategoricalFields.size()).open(select)) {
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextRooms).open(select)) {
     trace("DbOpenCursor() end after SELECT.");
     return false;
   }
@@ -117,7 +120,7 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
 void QRVHRXDataCursorCS::widenFields() {
   for (size_t i = 0; i < ivCategoricalFields.size(); ++i) {
     QRVFieldDescr &descr = *ivCategoricalFields[i]->getFieldDescr();
-    descr.setWidth(std::max<long>(descr.getWidth(), ivRows->textSizes()[i]));
+    descr.setWidth(std::max<long>(descr.getWidth(), ivRows->toldSizes()[i] + 1));
   }
 }
 
@@ -199,16 +202,18 @@ bool QRVHRXDataCursorCS::setFields(const char *row) {
   }
   lengths += nbNumbers;
   const char *next = ivRows->texts(row);
-  const SQLINTEGER *const sizes = ivRows->textSizes().data();
+  const SQLINTEGER *const rooms = ivRows->textRooms().data();
   for (size_t i = 0; i < ivCategoricalFields.size(); ++i) {
     const char *const place = next;
-    next += sizes[i];
+    next += rooms[i];
     if (lengths[i] == SQL_NULL_DATA) {
       ivCategoricalFields[i]->setMissing();
       continue;
     }
     const std::string_view text = place;  // up to its NUL
-    if (std::ssize(text) != lengths[i]) return failAtNul(*ivCategoricalFields[i]);
+    // A length beyond the room, or SQL_NO_TOTAL, is that of a text that was cut.
+    const bool isWhole = lengths[i] >= 0 && lengths[i] < rooms[i];
+    if (isWhole && std::ssize(text) != lengths[i]) return failAtNul(*ivCategoricalFields[i]);
     ivCategoricalFields[i]->setColumnValue(text);
   }
   return true;

@@ -9,11 +9,13 @@ constexpr size_t blockSize = 100000;  // bytes, unless one row takes more
 
 }  // namespace
 
-QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts)
+QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers,
+                           std::vector<SQLINTEGER> textRooms)
     : QRVStatement(connection, "SELECT"),
       ivNbNumbers(nbNumbers),
-      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + nbTexts) * sizeof(SQLINTEGER)),
-      ivTextSizes(nbTexts),
+      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + textRooms.size()) * sizeof(SQLINTEGER)),
+      ivTextRooms(std::move(textRooms)),
+      ivToldSizes(ivTextRooms.size()),
       ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {}
 
 bool QRVRowBlocks::open(const std::string &select) {
@@ -27,17 +29,18 @@ bool QRVRowBlocks::open(const std::string &select) {
 }
 
 bool QRVRowBlocks::measureTexts() {
-  SQLUSMALLINT column = ivNbNumbers;
-  return std::ranges::all_of(ivTextSizes, [&](SQLINTEGER &size) {
+  for (size_t i = 0; i < ivToldSizes.size(); ++i) {
+    const auto column = static_cast<SQLUSMALLINT>(ivNbNumbers + i + 1);
     const SQLRETURN result =
-        SQLColAttributes(ivHandle, ++column, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &size);
-    ++size;  // for the NUL
-    return check(result, "Width of column " + std::to_string(column) + " of SELECT");
-  });
+        SQLColAttributes(ivHandle, column, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &ivToldSizes[i]);
+    if (!check(result, "Width of column " + std::to_string(column) + " of SELECT")) return false;
+    ivTextRooms[i] = std::max(ivTextRooms[i], ivToldSizes[i] + 1);  // for the NUL
+  }
+  return true;
 }
 
 void QRVRowBlocks::makeRoom() {
-  ivWidth = std::accumulate(ivTextSizes.begin(), ivTextSizes.end(), ivTextsAt);
+  ivWidth = std::accumulate(ivTextRooms.begin(), ivTextRooms.end(), ivTextsAt);
   ivWidth =
       (ivWidth + sizeof(double) - 1) / sizeof(double) * sizeof(double);  // for the doubles of the next row
   ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / std::max<size_t>(ivWidth, 1), 1) : 1);
@@ -57,7 +60,7 @@ bool QRVRowBlocks::bindColumns() {
   for (size_t i = 0; i < ivNbNumbers; ++i)
     if (!bind(SQL_C_DOUBLE, sizeof(double))) return false;
   value = ivBuffer.get() + ivTextsAt;
-  return std::ranges::all_of(ivTextSizes, [&](SQLINTEGER size) { return bind(SQL_C_CHAR, size); });
+  return std::ranges::all_of(ivTextRooms, [&](SQLINTEGER size) { return bind(SQL_C_CHAR, size); });
 }
 
 QRVRowBlocks::Fetched QRVRowBlocks::fetch() {

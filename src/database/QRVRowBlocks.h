@@ -3,7 +3,8 @@
 //
 //   | double ... | SQLINTEGER ... | text ... |
 //
-// Each text has the room that the longest one of its column takes in this result, whatever the column declares.
+// Each text has the room that its column declares, and more where the server tells of a longer one. Servers tell
+// the declared size in characters, or as the small server does the bytes of the longest text of this result.
 #pragma once
 
 #include <memory>
@@ -13,8 +14,8 @@
 
 class QRVRowBlocks : private QRVStatement {
 public:
-  // The select list has nbNumbers numeric columns, and nbTexts others behind them.
-  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts);
+  // The select list has so many numeric columns, and behind them those of the texts, which get at least this room.
+  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::vector<SQLINTEGER> textRooms);
 
   bool open(const std::string &select);
 
@@ -30,7 +31,8 @@ public:
     return reinterpret_cast<const SQLINTEGER *>(row + ivNbNumbers * sizeof(double));
   }
   const char *texts(const char *row) const { return row + ivTextsAt; }
-  std::span<const SQLINTEGER> textSizes() const { return ivTextSizes; }  // the room of each, in bytes
+  std::span<const SQLINTEGER> textRooms() const { return ivTextRooms; }  // in bytes, with the NUL
+  std::span<const SQLINTEGER> toldSizes() const { return ivToldSizes; }  // of the texts, by the server
 
 private:
   bool measureTexts();
@@ -39,7 +41,7 @@ private:
 
   const size_t ivNbNumbers;
   const size_t ivTextsAt;  // bytes from the begin of a row
-  std::vector<SQLINTEGER> ivTextSizes;
+  std::vector<SQLINTEGER> ivTextRooms, ivToldSizes;
   size_t ivWidth = 0;  // of a row, in bytes
 
   const bool ivFetchesBlocks;  // or single rows, from an old server

@@ -97,6 +97,18 @@ TEST_F(DataCursorTest, ReadsCategoriesWholeWhateverTheirColumnDeclares) {
                           "|" + longText + "||2|2.00"));
 }
 
+TEST_F(DataCursorTest, ReadsTextsWholeFromAServerThatTellsDeclaredSizes) {
+  database.run("CREATE TABLE T (A VARCHAR(6), B CHAR(2), C DATE)");
+  database.run(
+      "INSERT INTO T VALUES ('Bern', 'BE', '2020-01-01'), ('Zürich', '𝄞𝄢', NULL), ('𝄞𝄢𝄞𝄢𝄞𝄢', 'GE', '')");
+  const std::vector<std::string> expected = recordsOf("T");
+  const DeclaredSizes told({6, 2, 10});
+  EXPECT_EQ(recordsOf("T"), expected);
+  // A text that is longer than its column declares is cut, and is none with a NUL.
+  database.run("INSERT INTO T VALUES ('" + std::string(99, 'x') + "', '', '')");
+  EXPECT_EQ(recordsOf("T").back(), std::string(27, 'x') + "||");
+}
+
 TEST_F(DataCursorTest, MakesItsFieldsAsWideAsTheirValues) {
   database.run("CREATE TABLE T (S CHAR(2))");
   database.run("INSERT INTO T VALUES ('" + std::string(50, 'x') + "')");
