@@ -10,7 +10,7 @@
 
 namespace {
 
-const QRVMessage noMessaging = {QRV_ERROR, msg::noMessaging, "Messaging not initialized !"};
+constexpr const char *noMessagingText = "Messaging not initialized !";
 
 // The error log that the environment names, if it can be written.
 const char *configuredErrorLog() {
@@ -151,7 +151,7 @@ short QRVDMError::initStatus(bool ownsRows) {
 short QRVDMError::exception(short severity, QRV_Component component, msg::Number number,
                             const QRVInserts &inserts) {
   if (!ivInitialized) init();
-  ivLastMessage = {severity, number, "S 9999: " + noMessaging.text};
+  ivLastMessage = {severity, number, QRVString("S 9999: ") + noMessagingText};
   if (QRVMsg *messaging = QRVMsg::getInstance()) {
     messaging->iexception(severity, component, number, inserts);
     ivLastMessage.text = messaging->igetFullMessage(number, severity, inserts);
@@ -162,7 +162,8 @@ short QRVDMError::exception(short severity, QRV_Component component, msg::Number
 void QRVDMError::synchronizeWithKernelError() {
   if (!ivInitialized) return;
   const QRVMsg *messaging = QRVMsg::getInstance();
-  ivLastMessage = messaging ? messaging->currentError() : noMessaging;
+  ivLastMessage =
+      messaging ? messaging->currentError() : QRVMessage{QRV_ERROR, msg::noMessaging, noMessagingText};
 }
 
 void QRVDMError::resetErrorState() {

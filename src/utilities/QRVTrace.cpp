@@ -53,11 +53,8 @@ std::string keyword(std::string_view text) {
 
 std::mutex mutex;
 std::atomic<uint64_t> mutexHolder = 0;  // a thread; 0 for none
-std::unique_ptr<QRVTrace> instance;
-
-struct AtExit {
-  ~AtExit() { QRVTrace::exit(); }
-} atExit;
+// Never destroyed: calls may still trace while the process ends.
+std::unique_ptr<QRVTrace> &instance = *new std::unique_ptr<QRVTrace>;
 
 }  // namespace
 

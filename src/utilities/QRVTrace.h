@@ -72,7 +72,7 @@ public:
   static short init(const char *fileVar, const char *defaultFile, const char *levelVar,
                     QRVTRCLVL defaultLevel, const char *compVar, QRV_Component defaultComp,
                     const UConverter *converter, const QRVLocale *locale);
-  // Closes the file, at the end of the process. Nothing is traced from here to the next init.
+  // Closes the file. Nothing is traced from here to the next init.
   static void exit();
 
   // Reads the settings from these environment variables; a null or empty name stands for QRV_TRACEFILE,

@@ -39,7 +39,8 @@ constexpr const char *indexParts = "SELECT CREATOR, NAME, 0, 1, 1 FROM SYSINDEXE
 struct CatalogTable {
   std::string name, columns, query;
 };
-const CatalogTable catalogTables[] = {
+// Never destroyed: sessions may still begin while the process ends.
+const auto &catalogTables = *new std::vector<CatalogTable>{
     {"SYSVYK.SYSCOLUMNS",
      "NAME, TBNAME, TBCREATOR, COLNO, COLTYPE, NULLS, LENGTH, SCALE, TYPENAME, TYPESCHEMA,"
      " CODEPAGE, PARTKEYSEQ, FOREIGNKEY",

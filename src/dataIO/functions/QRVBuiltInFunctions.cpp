@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 #include <list>
+#include <memory>
 #include <utility>
 
 #include "QRVCategoricalField.h"
@@ -276,25 +277,26 @@ struct Local {
   bool isValidBetweenRecords = false;
 };
 
+// The functions are never destroyed: calls may use them while the process ends.
 template <class T>
-std::list<QRVFunction<T>> declareAll(std::initializer_list<Local<T>> table) {
-  std::list<QRVFunction<T>> functions;
+const std::list<QRVFunction<T>> &declareAll(std::initializer_list<Local<T>> table) {
+  auto functions = std::make_unique<std::list<QRVFunction<T>>>();
   for (const Local<T> &row : table) {
     const auto body = [row](Fields fields, QRV_ComputationState state, T &result, long &width, std::any &) {
       if (state == QRV_COMPUTE_OPEN) width = std::min(row.width(fields, width), MaxWidth);
       return state == QRV_COMPUTE_RECORD ? row.compute(fields, result) : row.isValidBetweenRecords;
     };
     short rc = 0;  // a name that is taken stays with the first
-    functions.emplace_back(rc, row.name, body, row.signature, row.nbArguments, true);
+    functions->emplace_back(rc, row.name, body, row.signature, row.nbArguments, true);
   }
-  return functions;
+  return *functions.release();
 }
 
 }  // namespace
 
 template <>
 void QRVFunction<double>::functionDeclarations() {
-  static const auto functions = declareAll<double>({
+  [[maybe_unused]] static const auto &functions = declareAll<double>({
       {"abs", {Real}, 1, ofOne<::fabs>, ofFirst<>},
       {"round", {Real}, 1, ofOne<halfTowardsZero>, ofFirst<>},
       {"sqrt", {Real}, 1, ofOne<::sqrt, notNegative>, fixed<NumberWidth>},
@@ -322,13 +324,14 @@ void QRVFunction<double>::functionDeclarations() {
       {"stringEqual", {Text}, 2, sameText, fixed<TruthWidth>},
   });
   short rc = 0;
-  static const QRVFunction movingAverage(rc, "movingAverage", MovingAverage::body, {Real}, 2, false);
+  [[maybe_unused]] static const auto &movingAverage =
+      *new QRVFunction(rc, "movingAverage", MovingAverage::body, {Real}, 2, false);
   qrvLookForUserFunctions();
 }
 
 template <>
 void QRVFunction<std::string>::functionDeclarations() {
-  static const auto functions = declareAll<std::string>({
+  [[maybe_unused]] static const auto &functions = declareAll<std::string>({
       {"stringToUpper", {Text}, 1, changed<qrvStrToUpper>, ofFirst<>},
       {"stringToLower", {Text}, 1, changed<qrvStrToLower>, ofFirst<>},
       {"realToString", {Real}, 1, toText, fixed<NumberWidth>},

@@ -35,7 +35,8 @@ bool fails(QRVArgumentList arguments) {
 void QRVPredicate::predicateDeclarations() {
   constexpr QRVExtendedFieldType Real(QRV_SINGLE, QRV_REAL_DATA), Any(QRV_SINGLE);
   short rc = 0;  // a name that is taken stays with the first
-  static const QRVPredicate predicates[] = {
+  // Never destroyed: calls may use them while the process ends.
+  [[maybe_unused]] static const QRVPredicate *const predicates = new QRVPredicate[]{
       {rc, "equal", holds<std::equal_to<>>, {Real}, 2}, {rc, "lessp", holds<std::less<>>, {Real}, 2},
       {rc, "=", holds<std::equal_to<>>, {Any}, 2},      {rc, "<>", fails<std::equal_to<>>, {Any}, 2},
       {rc, "<", holds<std::less<>>, {Any}, 2},          {rc, "<=", holds<std::less_equal<>>, {Any}, 2},
