@@ -30,7 +30,8 @@ public:
         ivLimit(limit) {}
 
   bool isOpen() const { return ivWords > 0; }  // for transactions
-  bool openIfDense();                          // asked after each walk
+  // Asked after each walk. The walks must also have looked at so many itemsets on average.
+  bool openIfDense(int64_t leastLooks = 0);
 
   bool isFull() const { return ivCount == ivWords * WordBits; }
   void add(const Transaction &transaction);
@@ -70,9 +71,10 @@ private:
   Items ivLast;
 };
 
-inline bool BitRows::openIfDense() {
+inline bool BitRows::openIfDense(int64_t leastLooks) {
   ++ivWalks;
-  const bool isDense = ivTree.comparisons() - ivLooksBefore > int64_t{ManyLooks} * ivTree.size();
+  const int64_t looks = ivTree.comparisons() - ivLooksBefore;
+  const bool isDense = looks > int64_t{ManyLooks} * ivTree.size() && looks >= leastLooks * ivWalks;
   if (isDense && ivLimit > 0) open();
   if (isDense || ivWalks == FewWalks) {
     ivWalks = 0;

@@ -38,6 +38,9 @@ private:
   std::vector<Item> ivItems;
 };
 
+// To read a transaction from the table takes about as long as to look at so many itemsets.
+constexpr int64_t LooksPerReading = 300;
+
 // Calls take(transaction) for each.
 template <class Take>
 short countPass(Apriori &search, const HashTree &candidates, const Scope &scope, Take take) {
@@ -56,6 +59,7 @@ short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) 
   std::optional<Narrowing> narrowing;
   if (rest) narrowing.emplace(*rest, dbStat.nids());
   BitRows rows(candidates, dbStat.nids(), pp.countCustomers ? 0 : pp.bufferSize / 4);
+  const bool readsTable = !scope.rest && !db.kept.isComplete();
 
   const int32_t all = scope.rest ? scope.rest->size() : dbStat.ntrans;
   int32_t done = 0;
@@ -68,15 +72,14 @@ short Apriori::count_cand(HashTree &candidates, const Scope &scope, Rest *rest) 
     const HashTree::Found found = candidates.incr_substr(transaction, pp.countCustomers);
     if (narrowing) narrowing->keepRestOf(transaction, found);
     // The rows do not tell which candidates a transaction contains, and so not what is left of it for later
-    // passes. They take the memory of what has been kept.
-    if (rows.openIfDense() && narrowing) {
-      narrowing.reset();
-      rest->transactions = KeptTransactions(0);
-    }
+    // passes. They take the memory of what has been kept. When later passes have to read the table again for
+    // that, the rows must save more.
+    const bool savesReading = readsTable && rest && rest->transactions.isFilling();
+    if (rows.openIfDense(savesReading ? LooksPerReading : 0) && rest) rest->transactions.giveUp();
     return true;
   });
   if (rc < 0 || (rows.isOpen() && !rows.countBlock(progress))) return QRV_ERROR;
-  if (narrowing) rest->transactions.finish();
+  if (rest) rest->transactions.finish();
   return 0;
 }
 

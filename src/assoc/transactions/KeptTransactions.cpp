@@ -12,8 +12,7 @@ void KeptTransactions::restart() {
 void KeptTransactions::append(const Transaction &transaction, Items items) {
   if (!isFilling()) return;
   if (std::cmp_greater(sizeof(int32_t) * (ivWords.size() + HEAD_SIZE + items.size()), ivLimit)) {
-    ivWords = std::vector<int32_t>();
-    ivState = TOO_MANY;
+    giveUp();
     return;
   }
   ivWords.insert(ivWords.end(),
@@ -24,6 +23,11 @@ void KeptTransactions::append(const Transaction &transaction, Items items) {
 
 void KeptTransactions::finish() {
   if (isFilling()) ivState = COMPLETE;
+}
+
+void KeptTransactions::giveUp() {
+  ivWords = std::vector<int32_t>();
+  ivState = GIVEN_UP;
 }
 
 bool KeptTransactions::read(size_t &position, Transaction &transaction) const {

@@ -19,6 +19,7 @@ public:
   void restart();                                            // forgets those of a pass that was broken off
   void append(const Transaction &transaction, Items items);  // with these in the place of its own
   void finish();
+  void giveUp();  // and frees the memory: none are kept, whatever is still appended
 
   // ---- Reading --------------------------------------------------------------------------------------------
   bool isComplete() const { return ivState == COMPLETE; }
@@ -27,7 +28,7 @@ public:
   bool read(size_t &position, Transaction &transaction) const;
 
 private:
-  enum State { FILLING, COMPLETE, TOO_MANY };
+  enum State { FILLING, COMPLETE, GIVEN_UP };
   enum Head { LENGTH, CUSTOMER, TIME, HEAD_SIZE };
 
   std::vector<int32_t> ivWords;

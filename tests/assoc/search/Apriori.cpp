@@ -363,6 +363,30 @@ TEST(Apriori, OneLongTransactionDoesNotMakeDataDense) {
   EXPECT_EQ(rest.transactions.size(), 1);
 }
 
+// What is left of the transactions spares the next pass the table, which pays unless a walk is a long one.
+TEST(Apriori, BitsLeaveTheRestToShortWalksOverATable) {
+  const Messages messages;
+  const struct {
+    int items, length;
+    int64_t keptBytes;
+    bool isLeft;
+  } cases[] = {{12, 6, 1 << 20, false}, {12, 6, 0, true}, {16, 14, 0, false}};
+  for (const auto &[items, length, keptBytes, isLeft] : cases) {
+    SCOPED_TRACE(std::to_string(items) + " items, kept bytes " + std::to_string(keptBytes));
+    Shop shop({});
+    Market(500, items, length, 1).fill(shop);
+    shop.prepare("-supcnt 1", keptBytes);
+    std::vector<std::vector<Item>> triples;
+    for (Item a = 1; a <= items; ++a)
+      for (Item b = a + 1; b <= items; ++b)
+        for (Item c = b + 1; c <= items; ++c) triples.push_back({a, b, c});
+    HashTree candidates = treeOf(triples);
+    Apriori::Rest rest = {3, KeptTransactions(1 << 20)};
+    EXPECT_EQ(shop.search().count_cand(candidates, {}, &rest), 0);
+    EXPECT_EQ(rest.transactions.isComplete(), isLeft);
+  }
+}
+
 // The counters of the pairs have room, but neither the large pairs nor the lists of ancestors.
 TEST(Apriori, WhatOutgrowsTheBudgetTooFarEndsTheSearch) {
   Messages messages;
