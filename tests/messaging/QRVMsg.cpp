@@ -55,6 +55,7 @@ TEST_F(MessageTest, TheMostImportantOfTheLatestMessagesStays) {
   EXPECT_EQ(currentAfter(QRV_INFORMATION, 1), 1);
   EXPECT_EQ(currentAfter(QRV_WARNING, 2), 2);
   EXPECT_EQ(currentAfter(QRV_INFORMATION, 3), 2);
+  EXPECT_EQ(currentAfter(QRV_WARNING, 3), 3);
   EXPECT_EQ(currentAfter(QRV_ERROR, 4), 4);
   EXPECT_EQ(currentAfter(QRV_WARNING, 5), 4);
   EXPECT_EQ(currentAfter(QRV_ERROR, 6), 6);
