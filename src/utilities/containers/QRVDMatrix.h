@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "QRVArray.h"
+#include "export.h"
 
 // What a matrix stores; its PMML form depends on it.
 enum QRVMATTYPE {
@@ -28,7 +29,7 @@ enum QRVMATTYPE {
 };
 
 template <class T>
-class QRVDMatrix {
+class QRV_EXPORT QRVDMatrix {
 public:
   struct Cell {
     long column;

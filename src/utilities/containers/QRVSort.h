@@ -3,8 +3,11 @@
 // exact exchanges: callers' results follow from it, so the steps must stay as they are.
 #pragma once
 
-void qrvInsertSortKeyDataptr(double *keys, void **payloads, int n);
-void qrvQuickSortKeyDataptr(double *keys, void **payloads, int first, int last);  // positions, both included
+#include "export.h"
+
+QRV_EXPORT void qrvInsertSortKeyDataptr(double *keys, void **payloads, int n);
+// From the first position to the last, both included.
+QRV_EXPORT void qrvQuickSortKeyDataptr(double *keys, void **payloads, int first, int last);
 
 inline void qrvInsertSort(double *keys, int n) {
   qrvInsertSortKeyDataptr(keys, nullptr, n);

@@ -18,10 +18,10 @@
 #include "QRVDOMDocument.h"
 #include "QRVUXMLostream.h"
 
-void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out);
+QRV_EXPORT void saveXML(const QRVDMatrix<double> &matrix, QRVUXMLostream &out);
 
 // Reads a Matrix element into a matrix of doubles or longs that stores nothing yet, and gives it the element's shape.
 // Values and defaults that the element does not have stay as they are. Returns 0, or -2 for an element that is none or
 // contradicts itself; what was read before the contradiction stays in the matrix.
 template <class T>
-short loadXML(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node);
+QRV_EXPORT short loadXML(QRVDMatrix<T> &matrix, const QRVDOMDocument &document, const DOM_Node &node);
