@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <utility>
 
 #include "QRVMessages.h"
@@ -42,7 +43,7 @@ AttArray::AttArray(short &rc, TreeGlobal &global, long size, int attNo)
   ivFile = QRVUTempFile(global.ivWorkingDirectory.c_str(), "SLIQ");
   if (!ivFile)
     rc = QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::temporaryFileNotOpened,
-                           {ivFile.path(), "w+b", attNo, 1});
+                           {ivFile.path(), "w+b", attNo, 1, std::strerror(errno)});
 }
 
 short AttArray::write(long position, std::span<const SprintAtt> entries) {
@@ -51,7 +52,8 @@ short AttArray::write(long position, std::span<const SprintAtt> entries) {
     if (end > std::ssize(ivEntries)) ivEntries.resize(end);
     std::ranges::copy(entries, ivEntries.begin() + position);
   } else if (!moveAll(ivFile, position, std::as_bytes(entries), pwrite)) {
-    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::temporaryFileNotWritten, {ivFile.path()});
+    return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::temporaryFileNotWritten,
+                             {ivFile.path(), std::strerror(errno)});
   }
   ivSize = std::max(ivSize, end);
   return 0;
