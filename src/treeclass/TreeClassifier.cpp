@@ -7,6 +7,7 @@
 #include "QRVDValueMapping.h"
 #include "QRVMessages.h"
 #include "QRVNumber.h"
+#include "QRVTrace.h"
 #include "SprintAtt.h"
 #include "TreePruning.h"
 
@@ -71,7 +72,16 @@ short TreeClassifier::build() {
   removeSame(*ivRoot, treeGlobal);
   restoreCategVals(*ivRoot);
   treeGlobal.phase = TreeGlobal::GROWN;
+  traceGrowth();
   return 0;
+}
+
+// Settings that keep the root from being split raise no message, as they may be meant so.
+void TreeClassifier::traceGrowth() const {
+  QRVTRACE(QRV_KERNEL, QRVTRC_MOST,
+           ivRoot->countNodes() << " splits with -growthDepth " << treeGlobal.growthDepth << " -growthSize "
+                                << treeGlobal.growthSize << " -growthPurity "
+                                << treeGlobal.growthPurity * 100);
 }
 
 short TreeClassifier::initializeRoot() {

@@ -66,6 +66,7 @@ protected:
 private:
   void singleRecordModeInit();
   short initializeRoot();
+  void traceGrowth() const;
   short classifyRecords(QRVInStatisticsFilter &input, bool update);
   void findGainsClass();
   void describeFields() const;

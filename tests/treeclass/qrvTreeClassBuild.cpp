@@ -54,11 +54,11 @@ TEST_F(BuildEntry, TracesItsStepsAndMakesAModelThatKnowsItsRates) {
   const KernelTrace trace(QRVTRC_MOST);
   short rc = qrvTreeClassBuild(parametersWith("", "maxTreeDepth='1'"), model);
   ASSERT_EQ(rc, 0);
-  EXPECT_THAT(
-      trace.lines(),
-      ElementsAre("qrvTreeClassBuild begin", "modelingInit called", "initialize called", "build called",
-                  "pruneTree called", "classifyData called", "initializeResult called",
-                  "setTreeClassifier called", "QRVHeadedModel ctor called", "qrvTreeClassBuild end"));
+  EXPECT_THAT(trace.lines(),
+              ElementsAre("qrvTreeClassBuild begin", "modelingInit called", "initialize called",
+                          "build called", "0 splits with -growthDepth 1 -growthSize 5 -growthPurity 100",
+                          "pruneTree called", "classifyData called", "initializeResult called",
+                          "setTreeClassifier called", "QRVHeadedModel ctor called", "qrvTreeClassBuild end"));
   EXPECT_EQ(model->getErrorRate(rc), 37.5);
   EXPECT_EQ(model->getCostRate(rc), 40);
   EXPECT_EQ(model->getTargetField(rc), "class");
