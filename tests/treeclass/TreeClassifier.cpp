@@ -1,4 +1,5 @@
 #include "DataArray.h"
+#include "QRVDValueMapping.h"
 #include "growing.h"
 
 using testing::ElementsAre;
@@ -144,6 +145,20 @@ TEST_F(TreeBuild, MakesErrorsOnRareClassesDearWhenAsked) {
   EXPECT_EQ(std::pair(global->ivGivenCostMatrix[1][0], global->ivGivenCostMatrix[0][1]), std::pair(9.0, 1.0));
   EXPECT_DOUBLE_EQ(global->ivCostMatrix[1][0], 3);
   EXPECT_DOUBLE_EQ(global->ivCostMatrix[0][1], 1 / 3.0);
+}
+
+TEST_F(TreeBuild, KnowsTheClassesOfACostMatrixWithBlanksBehindThem) {
+  fortyRecords();
+  auto table = std::make_unique<Records>();
+  for (const char *name : {"ACTUAL", "PREDICTED", "COST"})
+    table->add<QRVCategoricalField>(name, QRV_CATEGORICAL);
+  table->append({"hi ", "lo", "5"});
+  table->append({"lo", "hi  ", "3"});
+  short rc = 0;
+  const QRVDValueMapping costs(rc, std::move(table), {"ACTUAL", "PREDICTED"}, "COST");
+  prepare = [&costs](TreeGlobal &settings) { settings.costMatrixSource = &costs; };
+  ASSERT_EQ(grow(), 0);
+  EXPECT_EQ(std::pair(global->ivGivenCostMatrix[1][0], global->ivGivenCostMatrix[0][1]), std::pair(5.0, 3.0));
 }
 
 TEST_F(TreeBuild, NormalizesCostsWhoseProductIsNoNumber) {
