@@ -33,9 +33,10 @@ short BF_GSClassifier::growLevel(Level &nodes) {
 }
 
 short BF_GSClassifier::processAtt(int att, Level &nodes) {
+  short rc = 0;
   for (LevelNode &each : nodes)
-    if (each.core) each.core->initializeEvaluation(each.best, *ivFeatures[att]);
-  short rc = scanList(att);
+    if (rc >= 0 && each.core) rc = each.core->initializeEvaluation(each.best, *ivFeatures[att]);
+  if (rc >= 0) rc = scanList(att);
   for (LevelNode &each : nodes)
     if (rc >= 0 && each.core) rc = each.core->finalizeEvaluation();
   return rc;

@@ -2,6 +2,7 @@
 
 #include "DataArray.h"
 #include "QRVMessages.h"
+#include "SubsetSearch.h"
 
 short GlobalSortClassifier::readData(float sampleFraction) {
   short rc = 0;
@@ -15,6 +16,17 @@ short GlobalSortClassifier::readData(float sampleFraction) {
   if (treeGlobal.ivClassIsCategorical && classFeature().size() < 2)
     return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::tooFewClasses,
                              {classFeature().ivHashTable.lookup(0), 2});
+  return checkCategories();
+}
+
+short GlobalSortClassifier::checkCategories() const {
+  constexpr long MostBytes = 4L << 30;  // any build that needs so much for one feature endangers the server
+  const int groups = treeGlobal.ivClassIsCategorical ? classFeature().size() : 1;
+  for (const auto &feature : std::span(ivFeatures).first(ivNumberOfFeatures))
+    if (feature->ivType == QRV_FTR_CATEGORICAL && isCandidate(*feature) &&
+        SubsetSearch::bytesFor(feature->size(), groups) > MostBytes)
+      return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryForTree,
+                               {feature->name() + " has too many values"});
   return 0;
 }
 

@@ -23,4 +23,5 @@ protected:
 
 private:
   short distribute(float sampleFraction);
+  short checkCategories() const;  // -2 when a feature has too many of them for the classes
 };

@@ -60,7 +60,7 @@ short SPRINTClassifier::growLevel(Cores &nodes) {
     if (!isCandidate(*ivFeatures[att])) continue;
     AttReader reader(*attLists[att], end);
     for (SPRINTCore &core : nodes) {
-      evaluation.initializeEvaluation(core.best, *ivFeatures[att]);
+      if (const short rc = evaluation.initializeEvaluation(core.best, *ivFeatures[att]); rc < 0) return rc;
       short rc = reader.scan(
           core.listOffset, core.node()._points,
           [&evaluation](std::span<const SprintAtt> entries) { return evaluation.evaluate(entries); });

@@ -74,8 +74,11 @@ short SPRINTClassifier::splitNode(AttReader &reader, const SPRINTCore &core, con
   std::array<GSCore, 2> &evaluations = ivWorkshop->evaluations;
   std::array<AttWriter, 2> &writers = ivWorkshop->writers;
   const auto isEvaluated = [&](int side) { return treeGlobal.unified && core.children[side]; };
-  for (const int side : {0, 1})
-    if (isEvaluated(side)) evaluations[side].initializeEvaluation(core.children[side]->best, feature);
+  for (const int side : {0, 1}) {
+    if (!isEvaluated(side)) continue;
+    const short rc = evaluations[side].initializeEvaluation(core.children[side]->best, feature);
+    if (rc < 0) return rc;
+  }
 
   short rc =
       reader.scan(core.listOffset, core.node()._points, [&](std::span<const SprintAtt> entries) -> short {

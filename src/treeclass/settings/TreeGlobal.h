@@ -85,9 +85,14 @@ public:
   MemoryBooking(TreeGlobal &global, long bytes) : ivGlobal(global), ivBytes(bytes) {
     ivGlobal.memoryInUse += ivBytes;
   }
-  MemoryBooking(const MemoryBooking &) = delete;
-  MemoryBooking &operator=(const MemoryBooking &) = delete;
-  ~MemoryBooking() { ivGlobal.memoryInUse -= ivBytes; }
+  MemoryBooking(MemoryBooking &&other) noexcept
+      : ivGlobal(other.ivGlobal), ivBytes(std::exchange(other.ivBytes, 0)) {}
+  ~MemoryBooking() { change(0); }
+
+  void change(long bytes) {
+    ivGlobal.memoryInUse += bytes - ivBytes;
+    ivBytes = bytes;
+  }
 
 private:
   TreeGlobal &ivGlobal;

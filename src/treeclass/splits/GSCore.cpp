@@ -1,6 +1,6 @@
 #include "GSCore.h"
 
-void GSCore::initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature) {
+short GSCore::initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature) {
   const TreeNode &node = best.node();
   ivBest = &best;
   ivFeature = &feature;
@@ -14,7 +14,7 @@ void GSCore::initializeEvaluation(BestSplit &best, const QRVDTreeFeature &featur
   for (const int64_t count : node._grpCounts) ivRight.squaredCounts += count * count;
   ivRight.sum = node._sum;
   ivRight.squares = node._sqSum;
-  if (feature.ivType == QRV_FTR_CATEGORICAL) ivSubsets.start(best, feature);
+  return feature.ivType == QRV_FTR_CATEGORICAL ? ivSubsets.start(best, feature) : short{0};
 }
 
 short GSCore::evaluate(std::span<const SprintAtt> entries) {

@@ -12,8 +12,8 @@ public:
   explicit GSCore(TreeGlobal &global) : ivGlobal(global), ivSubsets(global) {}
 
   // One core serves any number of nodes and features, one after the other.
-  void initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature);
-  // Both return -2 when the run is cancelled: with many classes each candidate takes its time.
+  // All return -2 when the run is cancelled: with many classes each candidate takes its time.
+  short initializeEvaluation(BestSplit &best, const QRVDTreeFeature &feature);
   short evaluate(std::span<const SprintAtt> entries);  // the next ones
   short finalizeEvaluation();
 

@@ -1,25 +1,38 @@
 #include "SubsetSearch.h"
 
 #include <numeric>
+#include <tuple>
 
 // ---- Counting ---------------------------------------------------------------------------------------------
 
-void SubsetSearch::start(BestSplit &best, const QRVDTreeFeature &feature) {
+short SubsetSearch::start(BestSplit &best, const QRVDTreeFeature &feature) {
   for (const int id : std::span(ivPresent).first(ivNbPresent)) {
     ivPoints[id] = 0;
     ivSums[id] = ivSquares[id] = 0;
     std::fill_n(&ivCounts[id * ivGroups], ivGroups, 0);
   }
+  const short rc = ivGlobal.progress.worked(static_cast<long>(ivNbPresent * ivGroups));
   ivNbPresent = 0;
   ivBest = &best;
   ivFeature = &feature;
   ivGroups = best.node().groups();
   const size_t categories = std::max<size_t>(feature.size(), ivPoints.size());
+  return rc >= 0 && categories * ivGroups > ivCounts.size() ? makeRoom(categories) : rc;
+}
+
+short SubsetSearch::makeRoom(size_t categories) {
+  ivBooking.change(bytesFor(categories, ivGroups));
+  ivCounts = std::vector<int32_t>();  // all are 0, and may be too many to be there twice
+  ivCounts.reserve(categories * ivGroups);
   ivPoints.resize(categories);
   ivSums.resize(categories);
   ivSquares.resize(categories);
-  ivCounts.resize(categories * ivGroups);
   ivPresent.resize(categories + 1);
+  for (size_t category = 0; category < categories; ++category) {  // gigabytes take the system seconds
+    ivCounts.resize(ivCounts.size() + ivGroups);
+    if (const short rc = ivGlobal.progress.worked(static_cast<long>(ivGroups)); rc < 0) return rc;
+  }
+  return 0;
 }
 
 void SubsetSearch::count(std::span<const SprintAtt> entries) {
@@ -131,34 +144,65 @@ short SubsetSearch::greedySubset(SplitSide &left, SplitSide &right) {
   return 0;
 }
 
-std::vector<SubsetSearch::Alike> SubsetSearch::groupAlike(std::vector<Waiting> waiting) const {
-  const auto comesBefore = [this](const Waiting &a, const Waiting &b) {
-    const int32_t *ofA = &ivCounts[a.id * ivGroups], *ofB = &ivCounts[b.id * ivGroups];
-    const auto order = std::lexicographical_compare_three_way(ofA, ofA + ivGroups, ofB, ofB + ivGroups);
-    if (order != 0) return order < 0;
-    return std::pair(ivSums[a.id], ivSquares[a.id]) < std::pair(ivSums[b.id], ivSquares[b.id]);
-  };
-  std::ranges::sort(waiting, comesBefore);
-  std::vector<Alike> kinds;
+// Rows of many classes take long to compare. So they are sorted by a hash, and only neighbours with the same one
+// are compared. Should different rows have one hash, a kind may come twice, which changes no result.
+short SubsetSearch::groupAlike(const std::vector<Waiting> &waiting, std::vector<Alike> &kinds) {
+  using Key = std::tuple<int32_t, double, double, size_t>;
+  std::vector<std::pair<Key, Waiting>> sorted;
+  sorted.reserve(waiting.size());
   for (const Waiting &each : waiting) {
-    if (kinds.empty() || comesBefore(kinds.back().top(), each)) kinds.emplace_back();
-    kinds.back().push(each);
+    const std::span<const int32_t> row = countsOf(each.id);
+    const std::string_view bytes(reinterpret_cast<const char *>(row.data()), row.size_bytes());
+    const size_t hash = std::hash<std::string_view>()(bytes);
+    sorted.push_back({{ivPoints[each.id], ivSums[each.id], ivSquares[each.id], hash}, each});
+    if (const short rc = ivGlobal.progress.worked(std::ssize(row)); rc < 0) return rc;
   }
-  return kinds;
+  std::ranges::sort(sorted, {}, &std::pair<Key, Waiting>::first);
+
+  ivClassCounts.clear();
+  const Key *last = nullptr;
+  for (const auto &[key, each] : sorted) {
+    const std::span<const int32_t> row = countsOf(each.id);
+    if (!last || key != *last || !std::ranges::equal(row, countsOf(kinds.back().top().id))) {
+      const size_t firstCount = ivClassCounts.size();
+      for (size_t group = 0; group < ivGroups; ++group)
+        if (row[group] > 0) ivClassCounts.emplace_back(group, row[group]);
+      kinds.push_back({{}, firstCount, ivClassCounts.size()});
+    }
+    kinds.back().waiting.push(each);
+    last = &key;
+    if (const short rc = ivGlobal.progress.worked(std::ssize(row)); rc < 0) return rc;
+  }
+  return 0;
+}
+
+// Whether a category of this kind reaches the bound when it moves from one side to the other.
+bool SubsetSearch::canReach(const PurityBound &bound, const Alike &kind, const SplitSide &to,
+                            const SplitSide &from) const {
+  int64_t points = 0, toSquared = to.squaredCounts, fromSquared = from.squaredCounts;
+  for (size_t i = kind.firstCount; i < kind.endOfCounts; ++i) {
+    const auto [group, count] = ivClassCounts[i];
+    points += count;
+    toSquared += count * (2 * int64_t{to.counts[group]} + count);
+    fromSquared -= count * (2 * int64_t{from.counts[group]} - count);
+  }
+  return bound.isReachedBy(to.points + points, toSquared, from.points - points, fromSquared);
 }
 
 // Moves one category after the other, as long as one improves the score. Of equally good ones it takes the
 // one at the highest position in the list, and the last category of the list then takes that position.
 short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to,
                                  SplitSide &from, double &bestScore, std::vector<Waiting> &taken) {
-  std::vector<Alike> kinds = groupAlike(waiting);
+  std::vector<Alike> kinds;
+  if (const short rc = groupAlike(waiting, kinds); rc < 0) return rc;
   for (PurityBound bound = ivBest->boundFor(bestScore);;) {
     Alike *best = nullptr;
     for (Alike &kind : kinds) {
       if (const short rc = ivGlobal.progress.worked(std::ssize(to.counts)); rc < 0) return rc;
+      if (!canReach(bound, kind, to, from)) continue;
       const Waiting &each = kind.top();
       move(each.id, from, to);
-      const double score = bound.isReachedBy(to, from) ? ivBest->splitCost(to, from) : BestSplit::Unusable;
+      const double score = ivBest->splitCost(to, from);
       move(each.id, to, from);
       const bool wins = score > bestScore || (best && score == bestScore && best->top() < each);
       if (!wins) continue;
@@ -169,15 +213,15 @@ short SubsetSearch::takeGreedily(const std::vector<Waiting> &waiting, int listSi
     if (!best) return 0;
 
     taken.push_back(best->top());
-    best->pop();
+    best->waiting.pop();
     move(taken.back().id, from, to);
-    if (best->empty()) kinds.erase(kinds.begin() + (best - kinds.data()));
+    if (best->waiting.empty()) kinds.erase(kinds.begin() + (best - kinds.data()));
     const auto last =
         std::ranges::find(kinds, --listSize, [](const Alike &kind) { return kind.top().position; });
     if (last != kinds.end()) {  // else the node has no records of that category
       const Waiting moved = {taken.back().position, last->top().id};
-      last->pop();
-      last->push(moved);
+      last->waiting.pop();
+      last->waiting.push(moved);
     }
   }
 }

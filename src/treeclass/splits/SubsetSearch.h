@@ -14,10 +14,16 @@ class QRV_EXPORT SubsetSearch {
 public:
   explicit SubsetSearch(TreeGlobal &global) : ivGlobal(global) {}
 
-  // For one node and one feature: start, count all its entries, find.
-  void start(BestSplit &best, const QRVDTreeFeature &feature);
+  // The memory that a feature takes: for each category a row with a count for each class, and its sums.
+  static constexpr long bytesFor(long categories, long groups) {
+    constexpr long Sums = 2 * (sizeof(int32_t) + sizeof(double));
+    return categories * (groups * long{sizeof(int32_t)} + Sums);
+  }
+
+  // For one node and one feature: start, count all its entries, find. Returns -2 when the run is cancelled.
+  short start(BestSplit &best, const QRVDTreeFeature &feature);
   void count(std::span<const SprintAtt> entries);
-  // All records of the node are on the right side at first. Returns -2 when the run is cancelled.
+  // All records of the node are on the right side at first.
   short findSubset(SplitSide &left, SplitSide &right);
 
 private:
@@ -29,25 +35,40 @@ private:
   };
   // Categories with the same counts have the same score, so a pass tries only the one that would win. A
   // column of names has as many categories as records, but only one such kind for each class.
-  using Alike = std::priority_queue<Waiting>;
+  struct Alike {
+    std::priority_queue<Waiting> waiting;
+    size_t firstCount, endOfCounts;  // in ivClassCounts
+
+    const Waiting &top() const { return waiting.top(); }
+  };
 
   short enumSubset(SplitSide &left, SplitSide &right);
   short greedySubset(SplitSide &left, SplitSide &right);
-  std::vector<Alike> groupAlike(std::vector<Waiting> waiting) const;
+  short groupAlike(const std::vector<Waiting> &waiting, std::vector<Alike> &kinds);
   short takeGreedily(const std::vector<Waiting> &waiting, int listSize, SplitSide &to, SplitSide &from,
                      double &bestScore, std::vector<Waiting> &taken);
+  bool canReach(const PurityBound &bound, const Alike &kind, const SplitSide &to,
+                const SplitSide &from) const;
+  short makeRoom(size_t categories);
   void move(int id, SplitSide &from, SplitSide &to) const;
+  std::span<const int32_t> countsOf(int id) const {
+    return std::span(ivCounts).subspan(id * ivGroups, ivGroups);
+  }
 
   TreeGlobal &ivGlobal;
   BestSplit *ivBest = nullptr;
   const QRVDTreeFeature *ivFeature = nullptr;
   size_t ivGroups = 0;
 
+  MemoryBooking ivBooking{ivGlobal, 0};
+
   // The node's records by category. All is 0 but for the present ones, so that a node pays only for those.
   std::vector<int32_t> ivPoints, ivCounts;  // of the counts, a row of groups for each
   std::vector<double> ivSums, ivSquares;    // of a numeric class
   std::vector<int> ivPresent;               // the first ivNbPresent
   size_t ivNbPresent = 0;
+
+  std::vector<std::pair<size_t, int32_t>> ivClassCounts;  // the classes that each kind has, and how often
 
   std::vector<int> ivLeftIds;  // the candidate
 };

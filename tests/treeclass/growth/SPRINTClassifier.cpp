@@ -56,6 +56,18 @@ TEST_F(Growth, GoesToDiskWhenTheListsExceedTheBudget) {
   EXPECT_THAT(raised(), ElementsAre(8505, 8505, 8505, 8505));
 }
 
+// The counts of a column of names, with a row for each name and in it a number for each class.
+TEST_F(Growth, BooksTheCountsOfManyCategoriesAndClasses) {
+  columns({"NAME", "C"});
+  for (int i = 0; i < 2000; ++i) data->append({"n" + std::to_string(i), std::to_string(i % 200)});
+  ASSERT_EQ(grow("-buf 1 -growthDepth 2"), 0);
+  EXPECT_THAT(raised(), ElementsAre(8505, 8505));
+  for (int i = 2000; i < 140000; ++i) data->append({"n" + std::to_string(i), std::to_string(i % 8000)});
+  EXPECT_EQ(read(), -2);
+  EXPECT_THAT(raised(), ElementsAre(8505));
+  EXPECT_THAT(raisedTexts, testing::HasSubstr("(NAME has too many values)"));
+}
+
 TEST_F(Growth, PredictsTheCellsOfAMatrix) {
   QRVDMatrix<double> cells(4, 4);
   for (int row = 0; row < 4; ++row)
@@ -85,6 +97,7 @@ TEST_F(Growth, EndsWhenItsFilesFail) {
   noisyRecords(2000);
   EXPECT_EQ(grow("-onDisk -space " + lists / "missing"), -2);
   EXPECT_THAT(raised(), ElementsAre(8512));
+  EXPECT_THAT(raisedTexts, testing::HasSubstr("(No such file or directory)"));
   EXPECT_EQ(grow<LosingClassifier>("-onDisk"), -2);
   EXPECT_THAT(raised(), ElementsAre(8509, 8416));
   EXPECT_EQ(nbListFiles(), 0);

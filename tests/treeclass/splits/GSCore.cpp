@@ -236,3 +236,21 @@ TEST(SplitSearch, LooksForACancelRequestWhileItScoresManyClasses) {
     EXPECT_EQ(search.evaluate(entries), -2) << measure;
   }
 }
+
+TEST(SplitSearch, LooksForACancelRequestWhileItComparesManyCategories) {
+  TreeGlobal global;
+  TreeNode node(1000, 1, &global);
+  QRVDTreeFeature feature("NAME", QRV_FTR_CATEGORICAL);
+  std::vector<SprintAtt> entries;
+  for (int i = 0; i < AttArray::BlockSize; ++i) {
+    const int id = feature.ivHashTable.convert(std::to_string(i), false);
+    entries.push_back({static_cast<float>(id), i, 0});
+    addVector(node, 0);
+  }
+  BestSplit best(node, global);
+  GSCore search(global);
+  search.initializeEvaluation(best, feature);
+  EXPECT_EQ(search.evaluate(entries), 0);
+  std::this_thread::sleep_for(std::chrono::milliseconds(410));
+  EXPECT_EQ(search.finalizeEvaluation(), -2);
+}
