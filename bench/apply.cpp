@@ -1,6 +1,7 @@
 // The table function on records of five numbers and five categories, with full trees of several depths,
 // beside a bare loop that finds the values in the same texts and reads the numbers. The counter "us" is the
-// CPU time of a row in microseconds.
+// CPU time of a row in microseconds. Those of "wide" have 290 columns
+// more, of which the model knows the first half.
 #include <charconv>
 #include <ctime>
 #include <random>
@@ -35,7 +36,11 @@ std::string node(int level, int depth, const std::string &predicate) {
   return text + "</Node>";
 }
 
-std::string model(std::string_view copyright, int depth) {
+std::string otherName(int column) {
+  return "OTHER" + std::to_string(column);
+}
+
+std::string model(std::string_view copyright, int depth, int otherFields) {
   std::string dictionary =
       "<DataField name='CLASS' optype='categorical'><Value value='yes'/><Value value='no'/></DataField>";
   std::string schema = "<MiningField name='CLASS' usageType='predicted'/>";
@@ -44,16 +49,22 @@ std::string model(std::string_view copyright, int depth) {
                   (field < Numbers ? "' optype='continuous'/>" : "' optype='categorical'/>");
     schema += "<MiningField name='" + nameOf(field) + "'/>";
   }
+  for (int field = 0; field < otherFields; ++field) {
+    dictionary += "<DataField name='" + otherName(field) + "' optype='continuous'/>";
+    schema += "<MiningField name='" + otherName(field) + "'/>";
+  }
   return "<PMML version='2.0'><Header copyright='" + std::string(copyright) + "'/><DataDictionary>" +
          dictionary + "</DataDictionary><TreeModel><MiningSchema>" + schema + "</MiningSchema>" +
          node(0, depth, "<True/>") + "</TreeModel></PMML>";
 }
 
-std::vector<std::string> records() {
+std::vector<std::string> records(int otherColumns) {
   constexpr const char *categories[] = {"c0", "c1", "c2", "c3"};
   std::minstd_rand random;
-  std::vector<std::string> texts(Rows);
+  std::vector<std::string> texts(Rows * Fields / (Fields + otherColumns));
   for (std::string &text : texts) {
+    for (int column = 0; column < otherColumns; ++column)
+      text = qrvRecordDataNum(text, otherName(column), column);
     for (int field = 0; field < Fields; ++field)
       text = field < Numbers ? qrvRecordDataNum(text, nameOf(field), random() % 100'000 / 1000.)
                              : qrvRecordDataStr(text, nameOf(field), categories[random() % 4]);
@@ -69,11 +80,11 @@ void readBare(std::string_view text) {
   }
 }
 
-void apply(benchmark::State &state, std::string_view copyright) {
-  const std::vector<std::string> texts = records();
+void apply(benchmark::State &state, std::string_view copyright, int otherColumns) {
+  const std::vector<std::string> texts = records(otherColumns);
   QRVTreeClassApply_ScratchPad *pad;
-  if (qrvTreeClassApply_openL({model(copyright, static_cast<int>(state.range()))}, nullptr, &pad) < 0)
-    return state.SkipWithError("cannot open the model");
+  const std::string pmml = model(copyright, static_cast<int>(state.range()), otherColumns / 2);
+  if (qrvTreeClassApply_openL({pmml}, nullptr, &pad) < 0) return state.SkipWithError("cannot open the model");
   std::clock_t ticks = 0;
   const auto fetchAll = [&] {
     ticks -= std::clock();
@@ -83,19 +94,21 @@ void apply(benchmark::State &state, std::string_view copyright) {
     ticks += std::clock();
   };
   compare(state, fetchAll, [&] { std::ranges::for_each(texts, readBare); });
-  state.counters["us"] = 1e6 * ticks / CLOCKS_PER_SEC / Rows / state.iterations();
+  state.counters["us"] =
+      1e6 * ticks / CLOCKS_PER_SEC / static_cast<double>(texts.size()) / state.iterations();
   qrvTreeClassApply_close(pad);
 }
 
-#define MEASURE(name, copyright)            \
-  BENCHMARK_CAPTURE(apply, name, copyright) \
-      ->Arg(4)                              \
-      ->Arg(10)                             \
-      ->Arg(16)                             \
-      ->UseManualTime()                     \
-      ->Iterations(20)                      \
+#define MEASURE(name, copyright, otherColumns)            \
+  BENCHMARK_CAPTURE(apply, name, copyright, otherColumns) \
+      ->Arg(4)                                            \
+      ->Arg(10)                                           \
+      ->Arg(16)                                           \
+      ->UseManualTime()                                   \
+      ->Iterations(20)                                    \
       ->Unit(benchmark::kMillisecond)
-MEASURE(own, QRVDResult::cvCopyright);
-MEASURE(foreign, "");
+MEASURE(own, QRVDResult::cvCopyright, 0);
+MEASURE(foreign, "", 0);
+MEASURE(wide, QRVDResult::cvCopyright, 290);
 
 }  // namespace

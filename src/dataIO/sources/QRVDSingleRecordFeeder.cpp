@@ -8,20 +8,19 @@
 
 using enum QRVRecordSymbol;
 
-QRVField *QRVFieldCache::findField(std::string_view name, size_t position) {
-  const auto isCalled = [&](const QRVField *field) { return field->getDisplayName().view() == name; };
-  const auto isNamed = [&](const QRVField *field) { return field->getName().view() == name; };
-  QRVField *expected = position < ivFields.size() ? ivFields[position] : nullptr;
-  if (expected && isCalled(expected)) return expected;
+QRVField *QRVFieldCache::search(std::string_view name) const {
+  for (const auto key : {&QRVField::getDisplayName, &QRVField::getName})
+    for (QRVField *field : ivFields)
+      if ((field->*key)().view() == name) return field;
+  return nullptr;
+}
 
-  if (const auto found = std::ranges::find_if(ivFields, isCalled); found != ivFields.end()) {
-    QRVField *field = *found;
-    if (expected) std::swap(*found, ivFields[position]);
-    return field;
-  }
-  if (expected && isNamed(expected)) return expected;
-  const auto found = std::ranges::find_if(ivFields, isNamed);
-  return found == ivFields.end() ? nullptr : *found;
+QRVField *QRVFieldCache::findField(std::string_view name, size_t position) {
+  if (position < ivColumns.size() && ivColumns[position].name == name) return ivColumns[position].field;
+  QRVField *field = search(name);
+  if (position == ivColumns.size()) ivColumns.emplace_back();
+  if (position < ivColumns.size()) ivColumns[position] = {std::string(name), field};
+  return field;
 }
 
 void QRVDSingleRecordFeeder::setFields(std::span<QRVField *const> fields) {
@@ -54,7 +53,7 @@ short QRVDSingleRecordFeeder::rewind() {
 short QRVDSingleRecordFeeder::setRecordValues(std::string_view text) {
   ivHasRecord = false;
   ++ivNbTexts;
-  ivNbColumns = 0;
+  ivNbNames = ivNbColumns = 0;
   resetValues();
   if (text.empty()) return qrvRefuse(msg::recordLacksFields, {""});
 
@@ -113,7 +112,7 @@ void QRVDSingleRecordFeeder::setAttribute(Column &column, QRVRecordSymbol attrib
     return;
   }
   const std::string_view name = qrvParseEscapedString(value, ivUnescaped);
-  column.field = ivCache.findField(name, ivNbColumns);
+  column.field = ivCache.findField(name, ivNbNames++);
   if (!column.field) report(QRV_WARNING, msg::unknownColumnOfRecord, {name});
 }
 

@@ -16,15 +16,23 @@
 #include "QRVInserts.h"
 #include "QRVRecordText.h"
 
-// Finds fields by alias, or else by name. It learns the order of the columns: from the second record on, each
-// field is where it is looked for first.
+// Finds fields by alias, or else by name. The records of a statement have the same columns, of which many may belong
+// to no field: so it remembers the columns of the last record, and the fields have to keep their names.
 class QRV_EXPORT QRVFieldCache {
 public:
   explicit QRVFieldCache(std::vector<QRVField *> fields = {}) : ivFields(std::move(fields)) {}
-  QRVField *findField(std::string_view name, size_t position);  // null when there is none
+  // The position is that of the name among those of its record. Null when no field has it.
+  QRVField *findField(std::string_view name, size_t position);
 
 private:
+  struct Column {
+    std::string name;
+    QRVField *field;
+  };
+  QRVField *search(std::string_view name) const;
+
   std::vector<QRVField *> ivFields;
+  std::vector<Column> ivColumns;
 };
 
 class QRV_EXPORT QRVDSingleRecordFeeder : public QRVDataInput {
@@ -63,8 +71,10 @@ private:
 
   State ivState = CLOSED;
   bool ivHasRecord = false;
-  long ivNbTexts = 0;      // since rewind
-  size_t ivNbColumns = 0;  // of the current text, that found a field
+  long ivNbTexts = 0;  // since rewind
+  // Of the current text:
+  size_t ivNbNames = 0;
+  size_t ivNbColumns = 0;  // that found a field
   QRVFieldCache ivCache;
   std::string ivUnescaped;
 };

@@ -40,6 +40,7 @@ TEST_F(SingleRecordFeeder, EveryRecordGetsTheSameAnswerAndOnlyTheFirstAMessage) 
                {"<column name=\"A\">nan</column>" + B, 0, "-|x"},
                {A, 1, "1.5|-", {2503}},
                {A + "<column name=\"b\">x</column>", 1, "1.5|-", {2502, 2503}},
+               {"<column name=\"C\">y</column>" + A + "<column name=\"D\"/>" + B, 0, "1.5|x", {2502, 2502}},
                {A + B + "<column name=\"A\">2</column>", 0, "2|x", {2504}},
                {"<row></row>", 1, "-|-", {2503}},
                {"<row/>", 1, "no record", {2503}},
