@@ -144,6 +144,9 @@ TEST_F(ScanTest, TakesFieldsAsOtherToolsWriteThem) {
       {R"(<MiningField name="a" usageType="predicted"/><DataField name="a"/><DataField name="a"/><DataField/>
           <MiningField name="a" usageType="supplementary"/><MiningField usageType="predicted"/>)",
        "kind=0 a:3-1 a:30 :3-2 target="},
+      {R"(<DataField name="a" optype="categorical"/><DataField name="b" optype="categorical"/>
+          <MiningField name="b" usageType="predicted"/><MiningField name="a" usageType="predicted"/>)",
+       "kind=0 a:0-2 b:0-2 target=b"},
       // nothing in an extension counts, whatever is nested in it
       {R"(<Extension><Extension/><DataField name="a"/><TreeModel/></Extension><DataField name="b" optype="continuous">
           <Extension><DataField name="c"/><Value/></Extension></DataField><p:DataField name="d"/>)",
