@@ -4,8 +4,9 @@
 // The growth is also given in nanoseconds for one entry of a list on one level ("grow_ns"), beside a bare
 // partition of such a list in memory by a probe ("bare_ns").
 //
-// "useTree" classifies one row, and then tests all of them, with a tree that is noisy and has 100 classes. Each
-// counter is the time or the memory of the whole statement, divided by that of the CALL that has built the tree.
+// "useTree" classifies one row, and then tests all of them, with a tree that is noisy: one has 100 classes, one is made of
+// 150 columns of 0 and 1. Each counter is the time or the memory of the whole statement, divided by that of the CALL that
+// has built the tree.
 #include <benchmark/benchmark.h>
 
 #include "QRVHRXDataCursorCS.h"
@@ -112,24 +113,23 @@ void buildTree(benchmark::State &state, long rows, const char *options) {
   QRVMsg::exit();
 }
 
-void useTree(benchmark::State &state) {
-  MixedTable table(100'000);
-  table.database.run(
-      "UPDATE MIXED SET CLASS = 'k' || CASE WHEN rowid % 10 THEN"
-      " (CAST(X1 / 10 AS INTEGER) * 10 + CAST(X2 / 11 AS INTEGER)) % 100 ELSE rowid * 7919 / 10 % 100 END");
-  table.database.run("CREATE TABLE TREES (ID VARCHAR(20), MODEL DM_CLASMODEL)");
-  table.database.run("CREATE TABLE RESULTS (ID VARCHAR(20), MODEL DM_CLASTESTRESULT)");
+// The last column of the table is CLASS.
+void useTree(benchmark::State &state, ScratchDatabase &scratch, const std::string &table) {
+  scratch.database.run("CREATE TABLE TREES (ID VARCHAR(20), MODEL DM_CLASMODEL)");
+  scratch.database.run("CREATE TABLE RESULTS (ID VARCHAR(20), MODEL DM_CLASTESTRESULT)");
   const std::string data =
-      "(SELECT udf_setColumns(udf_defMiningData(NULL, 'MIXED'), group_concat('<Column name=\"' || COLNAME ||"
-      " '\" sqlType=\"' || COLTYPE || '\"/>', '')) AS DATA FROM SYSCAT.COLUMNS WHERE TABNAME = 'MIXED')";
-  const auto cost = [&table](const std::string &sql) { return costOf(serverProgram(), table.path, sql); };
+      "(SELECT udf_setColumns(udf_defMiningData(NULL, '" + table +
+      "'), group_concat('<Column name=\"' || COLNAME ||"
+      " '\" sqlType=\"' || COLTYPE || '\"/>', '')) AS DATA FROM SYSCAT.COLUMNS WHERE TABNAME = '" +
+      table + "')";
+  const auto cost = [&](const std::string &sql) { return costOf(serverProgram(), scratch.path, sql); };
   for (auto _ : state) {
     const auto build = cost(
         "CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL, udf_clasSetTarget("
         "udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'CLASS')) FROM " +
         data + "), NULL, 'TREES', 'MODEL', 'ID', 'oak');");
     const auto row =
-        cost("SELECT * FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X1', 50));");
+        cost("SELECT * FROM qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X1', 1));");
     const auto test = cost("CALL qrv_sptestClasInputModel(" + data +
                            ", 'TREES', 'MODEL', 'ID', 'oak', 'RESULTS', 'MODEL', 'ID', 'oak');");
     if (!build || !row || !test) return state.SkipWithError("hrx has failed");
@@ -139,7 +139,31 @@ void useTree(benchmark::State &state) {
     state.counters["test_memory"] = test->megabytes / build->megabytes;
   }
 }
-BENCHMARK(useTree)->Iterations(1)->Unit(benchmark::kSecond);
+
+void useTreeOfManyClasses(benchmark::State &state) {
+  MixedTable table(100'000);
+  table.database.run(
+      "UPDATE MIXED SET CLASS = 'k' || CASE WHEN rowid % 10 THEN"
+      " (CAST(X1 / 10 AS INTEGER) * 10 + CAST(X2 / 11 AS INTEGER)) % 100 ELSE rowid * 7919 / 10 % 100 END");
+  useTree(state, table, "MIXED");
+}
+BENCHMARK(useTreeOfManyClasses)->Iterations(1)->Unit(benchmark::kSecond);
+
+void useTreeOfManyFields(benchmark::State &state) {
+  std::string columns, values;
+  for (int column = 1; column <= 150; ++column) {
+    columns.append("X").append(std::to_string(column)).append(" INTEGER, ");
+    values.append("I * 2654435761 * ").append(std::to_string(2 * column + 1)).append(" >> 20 & 1, ");
+  }
+  ScratchDatabase table;
+  table.database.run("CREATE TABLE FLAGS (" + columns + "CLASS VARCHAR(40))");
+  table.database.run(
+      "INSERT INTO FLAGS WITH RECURSIVE S (I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM S WHERE I < 20000) "
+      "SELECT " +
+      values + "I * 48271 % 1009 % 2 FROM S");
+  useTree(state, table, "FLAGS");
+}
+BENCHMARK(useTreeOfManyFields)->Iterations(1)->Unit(benchmark::kSecond);
 
 #define BUILD(name, rows, options) \
   BENCHMARK_CAPTURE(buildTree, name, rows, options)->Iterations(1)->Unit(benchmark::kSecond)

@@ -5,13 +5,13 @@
 #include <fstream>
 #include <sstream>
 
+#include "QRVBareTree.h"
 #include "QRVDMError.h"
 #include "QRVDResult.h"
 #include "QRVDResultFile.h"
 #include "QRVMessages.h"
 #include "QRVModelMessages.h"
 #include "QRVModelPacker.h"
-#include "QRVPrunedNodes.h"
 #include "QRVTrace.h"
 
 using namespace std::string_view_literals;
@@ -280,15 +280,15 @@ std::optional<std::string_view> QRVHeadedModel::getPMMLUTF16BEInBuffer() {
   return bytesOf(*ivPMML);
 }
 
-std::optional<std::string_view> QRVHeadedModel::getPMMLWithoutPrunedNodes() {
-  if (ivPMMLWithoutPrunedNodes.empty()) {
-    QRVPrunedNodes document;
+std::optional<std::string_view> QRVHeadedModel::getPMMLOfBareTree() {
+  if (ivPMMLOfBareTree.empty()) {
+    QRVBareTree document;
     const short rc =
         ivStored.uncompressPMML([&document](std::u16string_view piece) { return document.take(piece); });
     if (rc < 0) return std::nullopt;
-    if (rc == 0) ivPMMLWithoutPrunedNodes = document.finish();
+    if (rc == 0) ivPMMLOfBareTree = document.finish();
   }
-  return ivPMMLWithoutPrunedNodes.empty() ? getPMMLUTF16BEInBuffer() : bytesOf(ivPMMLWithoutPrunedNodes);
+  return ivPMMLOfBareTree.empty() ? getPMMLUTF16BEInBuffer() : bytesOf(ivPMMLOfBareTree);
 }
 
 short QRVHeadedModel::createPMMLEncoded() {

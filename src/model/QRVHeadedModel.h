@@ -58,8 +58,9 @@ public:
 
   // The document in UTF-16BE, without a byte order mark.
   std::optional<std::string_view> getPMMLUTF16BEInBuffer();
-  // The same for who only classifies with a tree: without its pruned nodes, when the system wrote it.
-  std::optional<std::string_view> getPMMLWithoutPrunedNodes();
+  // The same for who only classifies with a tree: when the system wrote it, without what no record needs
+  // (QRVBareTree.h).
+  std::optional<std::string_view> getPMMLOfBareTree();
 
   // The document in the code page of the call in which the model came to be. Its declaration stays as it is.
   short createPMMLEncoded();  // makes it; the others call this when they need it
@@ -109,7 +110,7 @@ private:
   std::string ivHeadedModel;
   QRVStoredModel ivStored;               // what its headers tell
   std::optional<std::u16string> ivPMML;  // unpacked; big-endian units
-  std::u16string ivPMMLWithoutPrunedNodes;
+  std::u16string ivPMMLOfBareTree;
   std::optional<QRVString> ivPMMLEncoded;
   QRVHMDLTransferStruct ivTransfer;  // kind and name at first, after the pass all that it has found
   bool ivPMMLScanned = false;

@@ -59,7 +59,7 @@ public:
     QRVHRXDatabaseDescrCS database(QRVHRXDatabaseDescrCS::ofCaller);
     const QRVDatabaseUse use(database);
     const std::unique_ptr<QRVHeadedModel> model = use ? QRVHeadedModel::fromDb(database, row) : nullptr;
-    const std::optional<std::string_view> pmml = model ? model->getPMMLWithoutPrunedNodes() : std::nullopt;
+    const std::optional<std::string_view> pmml = model ? model->getPMMLOfBareTree() : std::nullopt;
     const QRVLangContext context = {.converter = ivError->getConverter(), .isUTF16BE = true};
     return pmml && checked(qrvTreeClassApply_openL({*pmml}, &context, &ivPad)) >= 0;
   }

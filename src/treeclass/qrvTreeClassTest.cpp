@@ -10,7 +10,7 @@ namespace {
 // The document is as large as the model, and ends before the records come.
 short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
   traceStep("getPMMLUTF16BEInBuffer called");
-  const std::optional<std::string_view> pmml = stored.getPMMLWithoutPrunedNodes();
+  const std::optional<std::string_view> pmml = stored.getPMMLOfBareTree();
   if (!pmml) return QRV_ERROR;
   traceStep("parseDocument called");
   QRVDOMDocument document;

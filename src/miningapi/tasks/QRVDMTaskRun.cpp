@@ -94,7 +94,7 @@ short QRVDMClasTestTask::buildModel() {
     return failed("could not create an Headedmodel from given input model...", rc);
   }
   QRVTRACE(QRV_MODELING, QRVTRC_ALL, "the input model was read successfully...");
-  const std::optional<std::string_view> pmml = input->getPMMLWithoutPrunedNodes();
+  const std::optional<std::string_view> pmml = input->getPMMLOfBareTree();
   if (!pmml) {
     error()->synchronizeWithKernelError();
     return QRV_ERROR;

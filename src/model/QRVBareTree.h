@@ -1,9 +1,11 @@
-// Collects the document of a stored tree without the nodes that pruning has cut off:
+// Collects the document of a stored tree without what no record needs to find its class:
 //
 //   <Node score="lo" x-prunedByAlgorithm="yes"> ... <Extension name="prunedNodes"><Node>...</Extension></Node>
+//   <Node score="hi"><Extension><Partition>...</Extension> ...     the distributions of a node
+//   <Extension><TreeModel x-type="validation">...</Extension>      the same tree with the validation data
 //
-// No record reaches them, and in a tree that has grown from noisy data they are nearly all. So whoever only
-// classifies records need not parse them.
+// In a tree of many fields, or one that has grown from noisy data, that is nearly all. So whoever only classifies
+// records need not parse it.
 //
 // This goes by the tags as the system writes them. Any other document has to be read whole.
 #pragma once
@@ -13,7 +15,7 @@
 
 #include "export.h"
 
-class QRV_EXPORT QRVPrunedNodes {
+class QRV_EXPORT QRVBareTree {
 public:
   // The next piece, in big-endian units. False for a document that is not written so.
   bool take(std::u16string_view piece);
@@ -23,5 +25,5 @@ public:
 private:
   std::u16string ivDocument;
   std::u16string ivWaiting;  // the end of the last piece: it may have divided a tag
-  size_t ivDepth = 0;        // of the open Extensions, from one with pruned nodes on
+  size_t ivDepth = 0;        // of the open Extensions, from one that is left out on
 };

@@ -1,4 +1,4 @@
-#include "QRVPrunedNodes.h"
+#include "QRVBareTree.h"
 
 #include <algorithm>
 #include <utility>
@@ -7,8 +7,13 @@
 
 namespace {
 
-constexpr std::string_view PrunedNodes = "<Extension name=\"prunedNodes\">", Begin = "<Extension",
-                           End = "</Extension>";
+constexpr std::string_view Begin = "<Extension", End = "</Extension>";
+constexpr std::string_view BeginOfPrunedNodes = "<Extension name=\"prunedNodes\"";
+
+// How the Extensions begin that are left out. The first is the longest.
+constexpr std::string_view LeftOut[] = {"<Extension name=\"prunedNodes\">", "<Extension><Partition",
+                                        "<Extension><TreeModel"};
+constexpr size_t LongestBegin = LeftOut[0].size();
 
 constexpr char16_t bigEndian(char unit) {
   return static_cast<char16_t>(unit << 8);
@@ -19,7 +24,7 @@ bool startsWith(std::u16string_view text, std::string_view ascii) {
          std::ranges::equal(text.substr(0, ascii.size()), ascii, {}, {}, bigEndian);
 }
 
-// Whether this system wrote the document, as PMML 2.0. Any other document keeps its pruned nodes: they may hold
+// Whether this system wrote the document, as PMML 2.0. Any other document is left whole: its pruned nodes may hold
 // classes and categories that stand nowhere else.
 bool isOwn(std::u16string_view document) {
   constexpr std::string_view root = "<PMML version=\"2.0\"><Header copyright=\"";
@@ -31,7 +36,7 @@ bool isOwn(std::u16string_view document) {
 
 }  // namespace
 
-bool QRVPrunedNodes::take(std::u16string_view piece) {
+bool QRVBareTree::take(std::u16string_view piece) {
   const bool isFirst = ivDocument.empty();
   if (isFirst && !isOwn(piece)) return false;
   ivWaiting += piece;
@@ -40,19 +45,24 @@ bool QRVPrunedNodes::take(std::u16string_view piece) {
   size_t at = isFirst ? 1 : 0;  // up to here it has been searched; isOwn has looked at the XML declaration
   for (;; ++at) {
     at = std::min(text.find(bigEndian('<'), at), text.size());
-    if (text.size() - at < PrunedNodes.size()) break;
+    if (text.size() - at < LongestBegin) break;
     const std::u16string_view tag = text.substr(at);
     // A comment may hold what only looks like tags.
     if (tag[1] == bigEndian('!') || tag[1] == bigEndian('?')) return false;
     if (ivDepth == 0) {
-      if (!startsWith(tag, PrunedNodes)) continue;
-      ivDocument += text.substr(kept, at + PrunedNodes.size() - kept);
+      if (std::ranges::none_of(LeftOut, [tag](std::string_view begin) { return startsWith(tag, begin); }))
+        continue;
+      ivDocument += text.substr(kept, at - kept);
       ivDepth = 1;
     } else if (startsWith(tag, End)) {
-      if (--ivDepth == 0) kept = at;
+      if (--ivDepth == 0) kept = at + End.size();
     } else if (startsWith(tag, Begin)) {
-      if (tag[Begin.size()] != bigEndian('>')) return false;
-      ++ivDepth;
+      const bool hasPrunedNodes = startsWith(tag, BeginOfPrunedNodes);
+      const char16_t next = tag[hasPrunedNodes ? BeginOfPrunedNodes.size() : Begin.size()];
+      if (next == bigEndian('>'))
+        ++ivDepth;
+      else if (next != bigEndian('/'))
+        return false;
     }
   }
   if (ivDepth == 0) ivDocument += text.substr(kept, at - kept);
@@ -60,7 +70,7 @@ bool QRVPrunedNodes::take(std::u16string_view piece) {
   return true;
 }
 
-std::u16string QRVPrunedNodes::finish() {
+std::u16string QRVBareTree::finish() {
   if (ivDepth > 0) return {};
   return std::move(ivDocument) + ivWaiting;
 }
