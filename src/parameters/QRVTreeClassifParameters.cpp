@@ -44,6 +44,7 @@ short QRVClassificationParameters::readBuildTask(const Task &task) {
 // The test data needs the fields that the tree asks for, and the target.
 short QRVClassificationParameters::readInputModel(const Task &task) {
   if (!task.inputModel) return qrvRefuse(msg::testedModelNotReadable);
+  ivInputModel = *task.inputModel;
   QRVDClassificationResult model;
   short rc = model.readDataDictionaryMiningSchemaModelStats(*task.inputModel);
   for (const auto &[field, usage] : model.getDiscreteFields())

@@ -15,7 +15,8 @@ public:
   std::optional<QRVString> ivTargetFieldName;  // its alias, when it has one
   // One of the category matrices: the actual class, the predicted one, and what that costs. Null: none.
   const QRVDValueMapping *ivCostMatrix = nullptr;
-  double ivCostRate = 100;  // percent
+  double ivCostRate = 100;      // percent
+  QRVDOMDocument ivInputModel;  // of a test; its engine takes it
   QRVDClassificationResult ivClassificationResult;
 
 protected:
@@ -31,8 +32,8 @@ private:
 
 class QRV_EXPORT QRVTreeClassifParameters : public QRVClassificationParameters {
 public:
-  // A test also has the PMML of its model, and the encoding of that. With a negative rc the object can only be
-  // destroyed.
+  // A test also has the PMML of its model, and the encoding of that, whose converter must live until the engine
+  // has run. With a negative rc the object can only be destroyed.
   QRVTreeClassifParameters(short &rc, const QRVString &task, QRVHRXDatabaseDescrCS &database,
                            const QRVDMemData *inputModel = nullptr,
                            const QRVLangContext *inputModelContext = nullptr);

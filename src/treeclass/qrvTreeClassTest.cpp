@@ -1,5 +1,7 @@
 #include "qrvTreeClassTest.h"
 
+#include <utility>
+
 #include "QRVDOMDocument.h"
 #include "QRVMessages.h"
 #include "QRVModelPacker.h"
@@ -7,15 +9,18 @@
 
 namespace {
 
-// The document is as large as the model, and ends before the records come.
-short readTree(QRVHeadedModel &stored, TreeClassifier &classifier) {
+// The document may be as large as the model, and ends before the records come. That of a test task has been
+// parsed already, for the fields that the test needs.
+short readTree(QRVTreeClassifParameters &parameters, QRVHeadedModel &stored, TreeClassifier &classifier) {
   traceStep("getPMMLUTF16BEInBuffer called");
   const std::optional<std::string_view> pmml = stored.getPMMLOfBareTree();
   if (!pmml) return QRV_ERROR;
   traceStep("parseDocument called");
-  QRVDOMDocument document;
-  if (const short rc = QRVDOMDocument::parseDocument({*pmml}, {.isUTF16BE = true}, document); rc < 0)
-    return rc;
+  QRVDOMDocument document = std::exchange(parameters.ivInputModel, {});
+  if (!document.getDOMDocumentElement()) {
+    const short rc = QRVDOMDocument::parseDocument({*pmml}, {.isUTF16BE = true}, document);
+    if (rc < 0) return rc;
+  }
   traceStep("readTreeXML called");
   int hasScoreDistributions = 1;
   return classifier.readTreeXML(document, hasScoreDistributions, false);
@@ -29,7 +34,7 @@ short testModel(QRVTreeClassifParameters &parameters, std::unique_ptr<QRVHeadedM
   if (rc < 0) return rc;
   traceStep("classifier->initialize() called");
   if (rc = classifier->initialize(); rc < 0) return rc;
-  if (rc = readTree(stored, *classifier); rc < 0) return rc;
+  if (rc = readTree(parameters, stored, *classifier); rc < 0) return rc;
   traceStep("prepareTree4Classify called");
   classifier->prepareTree4Classify();
   return classifyIntoModel(std::move(classifier), true, model);

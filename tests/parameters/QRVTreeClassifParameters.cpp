@@ -105,6 +105,7 @@ TEST_F(TreeParameters, OfATestComeFromItsModel) {
   EXPECT_THAT(parameters->ivModelFieldNames, ElementsAre("G_COL", "C_COL", "X"));
   EXPECT_EQ(parameters->ivTargetFieldName, "C");
   EXPECT_EQ(parameters->ivClassificationResult.getResultType(), QRV_TREE_CLASSIFICATION_TEST);
+  EXPECT_TRUE(parameters->ivInputModel.getDOMDocumentElement());
 
   EXPECT_THAT(read(testTask), testing::StartsWith("E 2662"));
   EXPECT_THAT(read(testTask, "<PMML"), testing::StartsWith("E 2662"));

@@ -11,6 +11,13 @@ using testing::ElementsAre;
 
 namespace {
 
+const std::string miningData =
+    "<MiningData name='D' tableName='T'><Column name='X' alias='X'/><Column name='C' "
+    "alias='class'/></MiningData>";
+const std::string dataSpec =
+    "<LogicalDataSpec><MiningField name='X' type='numerical'/><MiningField name='class' type='categorical'/>"
+    "</LogicalDataSpec>";
+
 class BuildEntry : public RoutineTest {
 protected:
   BuildEntry() {
@@ -25,17 +32,10 @@ protected:
     short rc = 0;
     parameters.emplace(
         rc,
-        "<DataMining><MiningTask trainData='D' " + data +
-            "><MiningData name='D' tableName='T'>"
-            "<Column name='X' alias='X'/><Column name='C' alias='class'/></MiningData>"
-            "<MiningSettings powerOptions='" +
-            powerOptions +
-            "'><LogicalDataSpec>"
-            "<MiningField name='X' type='numerical'/><MiningField name='class' type='categorical'/>"
-            "</LogicalDataSpec><ClasSettings costRate='40'><TreeClasSettings " +
-            treeSettings +
-            "/>"
-            "</ClasSettings><FieldUsageEntry field='class' usageType='target'/></MiningSettings>"
+        "<DataMining><MiningTask trainData='D' " + data + ">" + miningData +
+            "<MiningSettings powerOptions='" + powerOptions + "'>" + dataSpec +
+            "<ClasSettings costRate='40'><TreeClasSettings " + treeSettings +
+            "/></ClasSettings><FieldUsageEntry field='class' usageType='target'/></MiningSettings>"
             "</MiningTask></DataMining>",
         connection);
     EXPECT_EQ(rc, 0);
@@ -83,6 +83,34 @@ TEST_F(BuildEntry, TracesItsValidationAndKeepsTheRatesOfTheTraining) {
                   "qrvTreeClassCombineTrainingAndTest end", "qrvTreeClassBuild end"));
   EXPECT_EQ(model->getErrorRate(rc), 37.5);
   EXPECT_EQ(model->getType(), QRV_TREE_CLASSIFICATION);
+}
+
+TEST_F(BuildEntry, ATestParsesItsModelOnceAndWithoutWhatNoRecordNeeds) {
+  const Messages messages;
+  database.run(
+      "INSERT INTO T WITH RECURSIVE S (I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM S WHERE I < 400) "
+      "SELECT I % 97, iif(I * 7919 % 10 < 4 OR I % 97 > 50, 'a', 'b') FROM S");
+  ASSERT_EQ(qrvTreeClassBuild(parametersWith("", "", "validData='D'"), model), 0);
+  const std::string_view bare = model->getPMMLOfBareTree().value();
+  const auto text = [](std::string_view pmml) {
+    int ok;
+    return std::string(QRVHeadedModel::convertToCodepage(pmml, "UTF-8", ok).view());
+  };
+  for (const char *piece : {"<Partition ", "prunedNodes\"><Node ", "x-type=\"validation\""}) {
+    EXPECT_THAT(text(model->getPMMLUTF16BEInBuffer().value()), testing::HasSubstr(piece));
+    EXPECT_THAT(text(bare), Not(testing::HasSubstr(piece)));
+  }
+
+  const QRVDMemData document{bare};
+  const QRVLangContext context{.isUTF16BE = true};
+  short rc = 0;
+  parameters.emplace(rc,
+                     "<DataMining><ClasTestTask>" + miningData + dataSpec + "</ClasTestTask></DataMining>",
+                     connection, &document, &context);
+  std::unique_ptr<QRVHeadedModel> test;
+  EXPECT_EQ(qrvTreeClassTest(*parameters, test, *model), 0);
+  EXPECT_EQ(test->getErrorRate(rc), model->getErrorRate(rc));
+  EXPECT_FALSE(parameters->ivInputModel.getDOMDocumentElement());
 }
 
 TEST_F(BuildEntry, ADamagedModelIsNeitherTestedNorCombined) {
