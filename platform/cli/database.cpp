@@ -92,7 +92,7 @@ void Database::run(std::string_view statement, const RowHandler &onRow) {
 
 void Database::defineFunction(const std::string &name, int argumentCount, Function function) {
   hrx::defineFunction(handle(), name, argumentCount, std::move(function));
-  keptResults().clear();  // they may come from a function that this one replaces
+  keptResults().noteNewFunction();
 }
 
 const std::string &Database::schema() const {

@@ -180,11 +180,20 @@ std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
 
 bool KeptResults::isRepeatable(const Effects &effects) {
   return effects.writes.empty() && !effects.changesAll &&
-         std::ranges::all_of(effects.calls, [&](const std::string &function) {
-           const CompiledStatement pure = compiled(ivDatabase, pureFunctionQuery);
-           sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
-           return isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
-         });
+         std::ranges::all_of(effects.calls, [&](const std::string &function) { return isPure(function); });
+}
+
+// SQLite goes through all its functions to find one: the answer is kept.
+bool KeptResults::isPure(const std::string &function) {
+  if (const auto known = ivPureFunctions.find(function); known != ivPureFunctions.end()) return known->second;
+  const CompiledStatement pure = compiled(ivDatabase, pureFunctionQuery);
+  sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
+  return ivPureFunctions[function] = isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
+}
+
+void KeptResults::noteNewFunction() {
+  ivResults.clear();
+  ivPureFunctions.clear();
 }
 
 void KeptResults::keep(const std::string &text, State state, std::shared_ptr<const Result> result) {

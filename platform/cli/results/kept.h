@@ -77,6 +77,8 @@ public:
   // Keeps what was read in that state.
   void keep(const std::string &text, State state, std::shared_ptr<const Result> result);
   void clear() { ivResults.clear(); }
+  // A function has been defined, and may replace one that results come from.
+  void noteNewFunction();
 
 private:
   struct Kept {
@@ -92,6 +94,7 @@ private:
   int versionOf(const std::string &schema);
   bool isUnwritten(const State &state) const;
   bool isRepeatable(const Effects &effects);
+  bool isPure(const std::string &function);
 
   sqlite3 *ivDatabase;
   Effects *ivEffects = nullptr;
@@ -100,6 +103,7 @@ private:
   uint64_t ivAllChanged = 0;
   std::map<TableName, uint64_t> ivChanged;
   std::list<Kept> ivResults;  // the last used first
+  std::map<std::string, bool> ivPureFunctions;  // those that were asked for
 };
 
 }  // namespace hrx

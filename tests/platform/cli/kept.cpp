@@ -47,8 +47,9 @@ TEST_F(KeptResultsTest, ServesARepeatedSelectWhileOnlyOtherTablesChange) {
 }
 
 TEST_F(KeptResultsTest, KeepsNothingWhoseChangesItMightMiss) {
-  database.defineFunction("abs", 1, [](std::span<const hrx::Value>) { return hrx::Value{}; });
   Statement select(client);
+  select.rows("SELECT abs(A) FROM T");
+  database.defineFunction("abs", 1, [](std::span<const hrx::Value>) { return hrx::Value{}; });
   for (const std::string text :
        {"SELECT random() FROM T", "SELECT date('now') FROM T", "SELECT CURRENT_TIMESTAMP FROM T",
         "SELECT abs(A) FROM T", "SELECT NAME FROM SYSVYK.SYSCOLUMNS", "SELECT name FROM sqlite_schema",
