@@ -110,6 +110,8 @@ public:
       createTable();
     } else if (sees("CREATE INDEX") || sees("CREATE UNIQUE INDEX")) {
       createIndex();
+    } else if (sees("CREATE VIRTUAL TABLE")) {
+      createVirtualTable();
     } else if (skips("ALTER TABLE")) {
       alterTable();
     } else if (skips("CREATE TABLESPACE") || skips("DROP TABLESPACE")) {
@@ -193,6 +195,16 @@ private:
     } while (token().is(","));
     if (token().is(")")) copy();
     skipStorageClauses();
+  }
+
+  // What stands behind USING is the module's, and may be anything.
+  void createVirtualTable() {
+    while (token().kind != Token::End && !token().is("USING")) copy();
+    const size_t end = ivTokens.size() - 1;
+    if (ivAt == end) return;
+    const Token &last = ivTokens[end - 1];
+    write({token().text.data(), last.text.data() + last.text.size()});
+    ivAt = end;
   }
 
   void tableSpace() {

@@ -208,6 +208,8 @@ TEST(Dialect, KeepsTheMeaningOfDefinitions) {
        "(0, 1)))",
        "SELECT group_concat(type, ' ') FROM pragma_table_info('T')",
        "CHAR FOR BIT DATA(19) BLOB(1024) FIN.MONEY"},
+      {"create virtual table mail using fts4(subject, Body, tokenize=porter)",
+       "SELECT group_concat(name) FROM pragma_table_info('MAIL')", "subject,Body"},
       {"CREATE TABLE U (A \"big-int\", B [check](9))",
        "SELECT group_concat(type, ' ') FROM pragma_table_info('U')", "big-int check(9)"},
   };
