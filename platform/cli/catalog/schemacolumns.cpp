@@ -128,13 +128,13 @@ private:
   // Read when it is asked for: it may take a look at the data.
   const ColumnType &type() {
     if (!ivType) {
-      std::string declared = textOf(ivColumns.get(), declaredType);
-      if (declared.empty() || strcasecmp(declared.c_str(), "ANY") == 0) {
-        declared = ivSchema.valueTypes.typeOf(ivSchema.database, textOf(ivTables.get(), Creator),
-                                              textOf(ivTables.get(), TableName),
-                                              textOf(ivColumns.get(), Name - Position));
+      ivType = columnTypeOf(textOf(ivColumns.get(), declaredType));
+      if (ivType->isOpen) {
+        ivType = settledType(*ivType,
+                             ivSchema.valueTypes.typeOf(ivSchema.database, textOf(ivTables.get(), Creator),
+                                                        textOf(ivTables.get(), TableName),
+                                                        textOf(ivColumns.get(), Name - Position)));
       }
-      ivType = columnTypeOf(declared);
     }
     return *ivType;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "columntype.h"
 #include "compiled.h"
 #include "dialect.h"
 
@@ -10,7 +11,7 @@ namespace hrx {
 std::string_view declarationOf(int valueType) {
   switch (valueType) {
     case SQLITE_INTEGER:
-      return "BIGINT";
+      return "INTEGER";
     case SQLITE_FLOAT:
       return "DOUBLE";
     case SQLITE_TEXT:
@@ -33,6 +34,13 @@ int64_t commitsOfOthers(sqlite3 *database) {
     if (sqlite3_step(version.get()) == SQLITE_ROW) commits += sqlite3_column_int(version.get(), 0);
   }
   return commits;
+}
+
+// A column with a declared type has a gap where a text is blank; without one it may be a category.
+bool isGap(sqlite3_stmt *row, int column) {
+  if (sqlite3_column_type(row, column) != SQLITE_TEXT || !sqlite3_column_decltype(row, column)) return false;
+  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row, column));
+  return text && isBlank(text);
 }
 
 }  // namespace
@@ -63,7 +71,7 @@ void ValueTypes::read(sqlite3 *database) {
   while (sqlite3_step(rows.get()) == SQLITE_ROW) {
     for (int i = 0; i < sqlite3_column_count(rows.get()); ++i) {
       const int type = sqlite3_column_type(rows.get(), i);
-      if (type == SQLITE_NULL) continue;
+      if (type == SQLITE_NULL || isGap(rows.get(), i)) continue;
       int &highest = ivTypes[sqlite3_column_name(rows.get(), i)];
       highest = std::max(highest, type);
     }

@@ -1,4 +1,5 @@
-// The types of columns that declare none, such as the expressions of a view: the first values tell them.
+// The types of columns whose declaration leaves them open, such as the expressions of a view: the first values tell
+// them.
 #pragma once
 
 #include <sqlite3.h>

@@ -48,23 +48,28 @@ struct Synonym {
   std::string_view declared, known;
 };
 constexpr Synonym synonyms[] = {
-    {"", "VARCHAR"},
-    {"ANY", "VARCHAR"},
-    {"TEXT", "VARCHAR"},
-    {"NVARCHAR", "VARCHAR"},
-    {"CHARACTER VARYING", "VARCHAR"},
-    {"CHARACTER", "CHAR"},
-    {"NCHAR", "CHAR"},
-    {"BOOLEAN", "SMALLINT"},
-    {"TINYINT", "SMALLINT"},
-    {"INT", "INTEGER"},
-    {"MEDIUMINT", "INTEGER"},
-    {"DOUBLE PRECISION", "DOUBLE"},
-    {"DEC", "DECIMAL"},
-    {"NUM", "DECIMAL"},
-    {"NUMERIC", "DECIMAL"},
-    {"DATETIME", "TIMESTAMP"},
+    {"CHARACTER", "CHAR"},  {"NCHAR", "CHAR"},  {"BOOLEAN", "SMALLINT"}, {"TINYINT", "SMALLINT"},
+    {"NUMERIC", "DECIMAL"}, {"DEC", "DECIMAL"}, {"NUM", "DECIMAL"},      {"DATETIME", "TIMESTAMP"},
+    {"INTERVAL", "ANY"},    {"POINT", "ANY"},  // no INT is meant there
 };
+// SQLite takes any word for a type: the first of these that it finds in it tells what to expect.
+constexpr Synonym parts[] = {
+    {"INT", "INTEGER"}, {"CHAR", "VARCHAR"}, {"CLOB", "VARCHAR"}, {"TEXT", "VARCHAR"},
+    {"BLOB", "BLOB"},   {"REAL", "DOUBLE"},  {"FLOA", "DOUBLE"},  {"DOUB", "DOUBLE"},
+};
+
+struct Meaning {
+  std::string_view known;
+  bool isOpen = false;
+};
+Meaning meaningOf(std::string_view name) {
+  if (name.empty()) return {"VARCHAR", true};
+  if (std::ranges::find(knownTypes, name, &KnownType::declared) != std::end(knownTypes)) return {name};
+  for (const auto &[part, known] : parts) {
+    if (name.find(part) != name.npos) return {known};
+  }
+  return {"DOUBLE", true};
+}
 
 // The words in upper case, one blank apart and without quotes.
 std::string wordsOf(std::string_view text) {
@@ -103,25 +108,37 @@ ColumnType columnTypeOf(std::string_view declared) {
   const bool bitData = name.substr(codePage) == " FOR BIT DATA";
   name.resize(codePage);
 
+  // In a copy that CREATE TABLE ... AS SELECT has made, a column of dates is a NUM too.
+  if (name == "NUM" && length == 0) name = "ANY";
   const auto *synonym = std::ranges::find(synonyms, name, &Synonym::declared);
   if (synonym != std::end(synonyms)) name = synonym->known;
   // The server knows no such CHAR, and would have to fill up each value with blanks.
   if (name == "CHAR" && length > longestChar) name = "VARCHAR";
   // SQLite keeps the fraction of such a number.
   if (name == "DECIMAL" && length == 0) name = "DOUBLE";
-  const auto *known = std::ranges::find(knownTypes, name, &KnownType::declared);
-  if (known == std::end(knownTypes)) {
-    const size_t point = name.find('.');
+
+  const size_t point = name.find('.');
+  if (point != std::string::npos || name.starts_with("DM_")) {
     const std::string schema = point == std::string::npos ? "" : name.substr(0, point);
     return {"STRUCT", SQL_BLOB, 0, 0, false, name.substr(point + 1), schema};
   }
+  const Meaning meaning = meaningOf(name);
+  const auto *known = std::ranges::find(knownTypes, meaning.known, &KnownType::declared);
   return {known->catalogName,
           known->sqlType,
           known->takesLength && length != 0 ? length : known->length,
           known->takesLength ? scale : 0,
           bitData,
           std::string(known->longName),
-          ""};
+          "",
+          meaning.isOpen};
+}
+
+// Numbers of any kind leave a declared number as it is.
+ColumnType settledType(const ColumnType &open, std::string_view ofValues) {
+  if (ofValues.empty()) return open;
+  ColumnType settled = columnTypeOf(ofValues);
+  return isNumber(open.sqlType) && isNumber(settled.sqlType) ? open : settled;
 }
 
 bool isText(const ColumnType &type) {
@@ -131,6 +148,14 @@ bool isText(const ColumnType &type) {
 
 bool isNumber(short sqlType) {
   return (sqlType >= SQL_NUMERIC && sqlType <= SQL_DOUBLE) || sqlType == SQL_BIGINT;
+}
+
+bool isMoment(short sqlType) {
+  return sqlType == SQL_DATE || sqlType == SQL_TIME || sqlType == SQL_TIMESTAMP;
+}
+
+bool isBlank(std::string_view text) {
+  return text.find_first_not_of(' ') == text.npos;
 }
 
 std::string builtInTypes() {

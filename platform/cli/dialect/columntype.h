@@ -1,4 +1,4 @@
-// The types of HRX, and the names under which tables of other SQLite tools declare the same.
+// The types of HRX, and what the types of tables that other programs have made mean here.
 #pragma once
 
 #include <string>
@@ -15,15 +15,23 @@ struct ColumnType {
   bool bitData;            // CHAR or VARCHAR without a code page
   std::string typeName;    // the type's own name; that of a structured type for "STRUCT"
   std::string typeSchema;  // of a structured type that is declared with one, else empty
+  bool isOpen = false;     // the declaration leaves it to the values whether they are numbers or texts
 };
 
-// Reads a declared type such as "DECIMAL(9,2)" or "CHAR FOR BIT DATA(19)". A type that the server has no name
-// for is a structured type; a column without any declared type reads as VARCHAR.
+// Reads a declared type such as "DECIMAL(9,2)" or "CHAR FOR BIT DATA(19)". A structured type has a point in its name
+// or begins with "DM_". SQLite takes any other word too, and its rule tells what to expect in such a column.
 ColumnType columnTypeOf(std::string_view declared);
+// The type of an open column whose values have this one, in the words of a declaration; empty without values.
+ColumnType settledType(const ColumnType &open, std::string_view ofValues);
 
 // Whether values of the type are texts that compare without regard to trailing blanks.
 bool isText(const ColumnType &type);
 bool isNumber(short sqlType);
+bool isMoment(short sqlType);
+
+// Whether a text holds blanks at most. Where a file of values has a gap, SQLite's import puts an empty text even among
+// numbers, dates and times: there it is a missing value.
+bool isBlank(std::string_view text);
 
 // The names of the built-in types, as SQL values: ('CHARACTER'), ('VARCHAR') ...
 std::string builtInTypes();

@@ -248,7 +248,8 @@ private:
     copy();
     const std::string declared = takeType();
     if (!declared.empty()) write(declared);
-    if (isText(columnTypeOf(declared))) write("COLLATE RTRIM");
+    const ColumnType type = columnTypeOf(declared);
+    if (isText(type) || type.isOpen) write("COLLATE RTRIM");
   }
 
   bool endsColumn() const {

@@ -7,8 +7,7 @@ namespace hrx {
 
 namespace {
 
-// An expression has the type of its first value.
-std::string_view typeOfExpression(Prepared &statement, int index) {
+std::string_view typeOfFirstValue(Prepared &statement, int index) {
   if (!sqlite3_stmt_readonly(statement.handle()) || !statement.step()) return "";
   const int type = sqlite3_column_type(statement.handle(), index);
   statement.reset();
@@ -42,7 +41,8 @@ Description::Description(Database &database, Prepared &statement, SQLUSMALLINT c
   const int index = column - 1;
   name = sqlite3_column_name(statement.handle(), index);
   const char *const declared = sqlite3_column_decltype(statement.handle(), index);
-  type = columnTypeOf(declared ? declared : typeOfExpression(statement, index));
+  type = columnTypeOf(declared ? declared : "");
+  if (type.isOpen) type = settledType(type, typeOfFirstValue(statement, index));
   sqlType = sqlTypeOf(type);
   nullable = nullabilityOf(statement.handle(), index);
   if (type.catalogName == "STRUCT") {

@@ -115,12 +115,25 @@ TEST_F(Catalog, DescribesOneColumn) {
 TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
   run("CREATE VIEW V AS SELECT NAME, INCOME / 7 AS WEEKLY, COUNT(*) AS N, MAX(TASK) AS M FROM PEOPLE GROUP "
       "BY NAME");
-  EXPECT_EQ(typesOf("V"), "NAME|CHAR\nWEEKLY|DOUBLE\nN|BIGINT\nM|VARCHAR");
+  EXPECT_EQ(typesOf("V"), "NAME|CHAR\nWEEKLY|DOUBLE\nN|INTEGER\nM|VARCHAR");
   run("BEGIN");
   run("CREATE TABLE RAW (A, B ANY)");
-  EXPECT_EQ(typesOf("RAW"), "A|VARCHAR\nB|VARCHAR");
+  EXPECT_EQ(typesOf("RAW"), "A|VARCHAR\nB|DOUBLE");
   run("INSERT INTO RAW VALUES (1, 1), (NULL, 2.5)");
-  EXPECT_EQ(typesOf("RAW"), "A|BIGINT\nB|DOUBLE");
+  EXPECT_EQ(typesOf("RAW"), "A|INTEGER\nB|DOUBLE");
+}
+
+TEST_F(Catalog, TakesTheTypeOfAForeignColumnFromItsValues) {
+  run("CREATE TABLE SHOP (PRICE MONEY, AMOUNT NUMBER(9,2), ZIP STRING, TAGS JSON, PHOTO IMAGE, RATE "
+      "REAL(4))");
+  run("CREATE VIEW V AS SELECT * FROM SHOP");
+  for (const std::string table : {"SHOP", "V"})
+    EXPECT_EQ(typesOf(table),
+              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|DOUBLE\nTAGS|DOUBLE\nPHOTO|DOUBLE\nRATE|REAL");
+  run("INSERT INTO SHOP VALUES (1, '', 1010, NULL, NULL, 'a'), ('', 2.5, 'A-1010', '{}', x'00', 1)");
+  for (const std::string table : {"SHOP", "V"})
+    EXPECT_EQ(typesOf(table),
+              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|VARCHAR\nTAGS|VARCHAR\nPHOTO|BLOB\nRATE|REAL");
 }
 
 TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
@@ -130,7 +143,7 @@ TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
   run("SAVEPOINT S");
   for (const std::string undo : {"ROLLBACK TO S", "ROLLBACK"}) {
     run("UPDATE RAW SET A = 1");
-    EXPECT_EQ(typesOf("RAW"), "A|BIGINT");
+    EXPECT_EQ(typesOf("RAW"), "A|INTEGER");
     run(undo);
     EXPECT_EQ(typesOf("RAW"), "A|VARCHAR") << undo;
   }
@@ -142,7 +155,7 @@ TEST_F(Catalog, ListsAViewOverItself) {
   run("CREATE TEMP VIEW COLS AS SELECT TBNAME || '.' || NAME AS COL, COLTYPE FROM SYSVYK.SYSCOLUMNS");
   run("CREATE TEMP VIEW LONGEST AS SELECT max(length(COL)) AS N FROM COLS");
   EXPECT_EQ(answer("SELECT * FROM COLS WHERE COL NOT LIKE 'PEOPLE%' ORDER BY COL"),
-            "COLS.COL|VARCHAR\nCOLS.COLTYPE|VARCHAR\nLONGEST.N|BIGINT\nRAW.A|BIGINT");
+            "COLS.COL|VARCHAR\nCOLS.COLTYPE|VARCHAR\nLONGEST.N|INTEGER\nRAW.A|INTEGER");
 }
 
 TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
@@ -153,7 +166,7 @@ TEST_F(Catalog, FollowsTheSchemaWithinATransaction) {
   for (const std::string view : {"V", "S.FAR"}) {
     run("CREATE VIEW " + view + " AS SELECT 1 AS X");
     run("CREATE TEMP VIEW W AS SELECT X FROM " + view);
-    EXPECT_EQ(typesOf("W"), "X|BIGINT");
+    EXPECT_EQ(typesOf("W"), "X|INTEGER");
     run("DROP VIEW " + view);
     run("CREATE VIEW " + view + " AS SELECT 'a' AS X");
     EXPECT_EQ(typesOf("W"), "X|VARCHAR") << view;
@@ -186,7 +199,7 @@ TEST(CatalogOfAFile, FollowsTheValuesOfAnotherProcess) {
   reader.run("INSERT INTO T VALUES (1)");
   reader.run("CREATE TEMP VIEW V AS SELECT A FROM T");
   const std::string typeOfV = "SELECT COLTYPE FROM SYSVYK.SYSCOLUMNS WHERE TBNAME = 'V'";
-  EXPECT_EQ(answerOf(reader, typeOfV), "BIGINT");
+  EXPECT_EQ(answerOf(reader, typeOfV), "INTEGER");
   writer.run("UPDATE T SET A = 'a'");
   EXPECT_EQ(answerOf(reader, typeOfV), "VARCHAR");
 }

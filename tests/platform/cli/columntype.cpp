@@ -10,7 +10,7 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
   const struct {
     const char *declared, *catalogName, *typeName;
     int sqlType, length, scale;
-    bool bitData = false;
+    bool bitData = false, isOpen = false;
   } cases[] = {
       {"CHAR(3)", "CHAR", "CHARACTER", SQL_CHAR, 3, 0},
       {"CHAR(255)", "VARCHAR", "VARCHAR", SQL_VARCHAR, 255, 0},
@@ -19,7 +19,16 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
       {"VARCHAR ( 30 ) FOR BIT DATA", "VARCHAR", "VARCHAR", SQL_VARCHAR, 30, 0, true},
       {"VARCHAR(30) FOR MIXED DATA", "VARCHAR", "VARCHAR", SQL_VARCHAR, 30, 0},
       {"TEXT", "VARCHAR", "VARCHAR", SQL_VARCHAR, 1000, 0},
-      {"", "VARCHAR", "VARCHAR", SQL_VARCHAR, 1000, 0},
+      {"nvarchar(30)", "VARCHAR", "VARCHAR", SQL_VARCHAR, 30, 0},
+      {"NCHAR(3)", "CHAR", "CHARACTER", SQL_CHAR, 3, 0},
+      {"BOOLEAN", "SMALLINT", "SMALLINT", SQL_SMALLINT, 2, 0},
+      {"integer unsigned", "INTEGER", "INTEGER", SQL_INTEGER, 4, 0},
+      {"CHARINT", "INTEGER", "INTEGER", SQL_INTEGER, 4, 0},
+      {"LONGTEXT", "VARCHAR", "VARCHAR", SQL_VARCHAR, 1000, 0},
+      {"LONGBLOB", "BLOB", "BLOB", SQL_BLOB, 2147483647, 0},
+      {"", "VARCHAR", "VARCHAR", SQL_VARCHAR, 1000, 0, false, true},
+      {"INTERVAL", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0, false, true},
+      {"NUMBER(9,2)", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0, false, true},
       {"Long \n Varchar", "LONGVAR", "LONG VARCHAR", SQL_LONGVARCHAR, 32700, 0},
       {"DECIMAL(9, 2)", "DECIMAL", "DECIMAL", SQL_DECIMAL, 9, 2},
       {"NUMERIC", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0},
@@ -30,7 +39,7 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
       {"CLOB(32768)", "CLOB", "CLOB", SQL_CLOB, 32768, 0},
       {"Dm_ClusTask", "STRUCT", "DM_CLUSTASK", SQL_BLOB, 0, 0},
       {"MINING.DM_CLUSTASK", "STRUCT", "DM_CLUSTASK", SQL_BLOB, 0, 0},
-      {"it's(", "STRUCT", "IT'S", SQL_BLOB, 0, 0},
+      {"it's(", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0, false, true},
   };
   for (const auto &expected : cases) {
     SCOPED_TRACE(expected.declared);
@@ -41,6 +50,7 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
     EXPECT_EQ(type.length, expected.length);
     EXPECT_EQ(type.scale, expected.scale);
     EXPECT_EQ(type.bitData, expected.bitData);
+    EXPECT_EQ(type.isOpen, expected.isOpen);
   }
 }
 

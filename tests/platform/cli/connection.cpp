@@ -160,7 +160,7 @@ TEST_F(ConnectionTest, DescribesTheColumnsOfAPreparedStatement) {
       SQLPrepare(statement.handle, "SELECT ID, MODEL, CALLID, COUNT(*) AS N FROM M WHERE ID = ?", SQL_NTS),
       SQL_SUCCESS);
   const std::string expected[] = {"ID 3 7 2 0 DECIMAL ", "MODEL -98 0 0 1 DM_RULEMODEL MINING.DM_RULEMODEL",
-                                  "CALLID -2 19 0 1 CHARACTER ", "N -5 8 0 2 BIGINT "};
+                                  "CALLID -2 19 0 1 CHARACTER ", "N 4 4 0 2 INTEGER "};
   SQLSMALLINT columns = 0;
   ASSERT_EQ(SQLNumResultCols(statement.handle, &columns), SQL_SUCCESS);
   ASSERT_EQ(columns, 4);
