@@ -3,6 +3,7 @@
 #include <cinttypes>
 #include <cstdio>
 
+#include "columntype.h"
 #include "errors.h"
 #include "moment.h"
 
@@ -26,11 +27,19 @@ void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
   }
 }
 
+// A value that is not there: NULL, or the blank text that SQLite's import leaves for it.
+bool isGap(sqlite3_value *value) {
+  const int type = sqlite3_value_type(value);
+  if (type != SQLITE_TEXT) return type == SQLITE_NULL;
+  const char *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
+  return text && isBlank(text);
+}
+
 // A text that holds no date or time comes back as it is: the fetch then refuses it as a number, and its row
 // alone is faulty.
 template <int64_t (*Number)(const Moment &), bool Moment::*Part>
 void numberOfMoment(sqlite3_context *call, int, sqlite3_value **values) {
-  if (sqlite3_value_type(values[0]) == SQLITE_NULL) return;
+  if (isGap(values[0])) return;
   const char *text = reinterpret_cast<const char *>(sqlite3_value_text(values[0]));
   if (!text) return sqlite3_result_error_nomem(call);
   const std::optional<Moment> moment = momentOf({text, static_cast<size_t>(sqlite3_value_bytes(values[0]))});
@@ -59,6 +68,7 @@ void asItIs(sqlite3_context *call, int, sqlite3_value **values) {
 }
 
 void asFloat(sqlite3_context *call, int count, sqlite3_value **values) {
+  if (isGap(values[0])) return;
   const int type = sqlite3_value_numeric_type(values[0]);
   if (type != SQLITE_INTEGER && type != SQLITE_FLOAT) return asItIs(call, count, values);
   sqlite3_result_double(call, sqlite3_value_double(values[0]));

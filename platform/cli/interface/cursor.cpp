@@ -12,6 +12,14 @@ namespace {
 constexpr const char *noIndicator = "22002";
 constexpr const char *noSuchColumn = "There is no such column.";
 
+// The name that a column has in its table, also when the statement converts it: DAYS ("SINCE").
+std::string_view plainName(std::string_view name) {
+  const size_t begin = name.find("(\"");
+  if (begin == name.npos || !name.ends_with("\")")) return name;
+  const std::string_view column = name.substr(begin + 2, name.size() - begin - 4);
+  return column.find('"') == column.npos ? column : name;
+}
+
 }  // namespace
 
 bool Cursor::Problem::isCut(const char *sqlState) {
@@ -131,8 +139,8 @@ const char *Cursor::fetchValue(const Cell &cell, size_t column, char *value, SQL
 std::string Cursor::textOf(const Problem &problem) const {
   const size_t row = ivFirst + problem.row;
   const Cell cell = ivResult->cell(row, problem.column);
-  const std::string where =
-      "Row " + std::to_string(row + 1) + ", column " + std::to_string(problem.column + 1) + ": ";
+  const std::string where = "Row " + std::to_string(row + 1) + ", column " +
+                            std::string(plainName(ivResult->name(problem.column))) + ": ";
   if (cell.kind == Kind::Null) return where + "NULL needs an indicator.";
   std::string room;
   const std::string value(fitting(hrx::textOf(cell, {}, room), 60));

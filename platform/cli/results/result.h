@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -50,6 +51,7 @@ public:
 
   size_t rows() const { return ivRows; }
   const std::vector<ColumnType> &types() const { return ivTypes; }  // as declared, one a column
+  const std::string &name(size_t column) const { return ivNames[column]; }
   // The bytes of the longest text in a column; a blob counts with its hexadecimal digits.
   size_t longestText(size_t column) const { return ivLongestTexts[column]; }
 
@@ -76,8 +78,10 @@ private:
 
   size_t blockRows() const { return size_t{1} << ivBlockShift; }
   void addBlock();
+  void dropBlankTexts(size_t column);
 
   std::vector<ColumnType> ivTypes;
+  std::vector<std::string> ivNames;
   std::vector<size_t> ivLongestTexts;
   Storage ivStorage;
   std::vector<Part> ivParts;  // one a column for the first block, then for the next

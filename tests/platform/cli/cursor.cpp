@@ -157,18 +157,41 @@ TEST_F(FetchTest, FillsBlocksOfRowsAndMarksFaultyOnes) {
 }
 
 // As SQLite imports a line without values: only a text can be empty.
-TEST_F(FetchTest, AnEmptyTextAmongNumbersIsNull) {
-  database.run("CREATE TABLE T (AGE SMALLINT, NAME VARCHAR(5))");
-  database.run("INSERT INTO T VALUES ('', '')");
-  double age = 0;
-  char name[6];
-  SQLINTEGER ageLength = 0, nameLength = 0;
-  ASSERT_EQ(select.run("SELECT AGE, NAME FROM T"), SQL_SUCCESS);
-  ASSERT_EQ(SQLBindCol(select.handle, 1, SQL_C_DOUBLE, &age, 0, &ageLength), SQL_SUCCESS);
-  ASSERT_EQ(SQLBindCol(select.handle, 2, SQL_C_CHAR, name, sizeof name, &nameLength), SQL_SUCCESS);
-  EXPECT_EQ(SQLFetch(select.handle), SQL_SUCCESS) << select.error();
-  EXPECT_EQ(ageLength, SQL_NULL_DATA);
-  EXPECT_EQ(nameLength, 0);
+TEST_F(FetchTest, ABlankTextIsAValueOnlyAmongTexts) {
+  database.run("CREATE TABLE T (A SMALLINT, B DATE, C TIME, D TIMESTAMP, E MONEY, F VARCHAR(5))");
+  database.run("INSERT INTO T VALUES ('', '', '', '', '', ''), (' ', ' ', ' ', ' ', ' ', ' ')");
+  ASSERT_EQ(select.run("SELECT * FROM T"), SQL_SUCCESS);
+  for (const SQLINTEGER blanks : {0, 1}) {
+    ASSERT_EQ(SQLFetch(select.handle), SQL_SUCCESS);
+    for (SQLUSMALLINT column = 1; column <= 6; ++column) {
+      char value[6];
+      SQLINTEGER length = 0;
+      EXPECT_EQ(SQLGetData(select.handle, column, SQL_C_CHAR, value, sizeof value, &length), SQL_SUCCESS);
+      EXPECT_EQ(length, column == 6 ? blanks : SQL_NULL_DATA) << column;
+    }
+  }
+}
+
+// The first line of the log that tells why a row is missing.
+TEST_F(FetchTest, NamesTheColumnOfAValueThatDoesNotConvert) {
+  database.run("CREATE TABLE T (ID INTEGER, AGE SMALLINT, \"Since\" DATE)");
+  database.run("INSERT INTO T VALUES (1, 'NA', '31.01.2008')");
+  const struct {
+    const char *expression, *error;
+  } cases[] = {
+      {"\"AGE\"", "22005 Row 1, column AGE: the value does not convert: NA"},
+      {"DAYS (\"Since\")", "22005 Row 1, column Since: the value does not convert: 31.01.2008"},
+      {"max(\"AGE\", \"Since\")",
+       "22005 Row 1, column max(\"AGE\", \"Since\"): the value does not convert: NA"},
+  };
+  for (const auto &[expression, error] : cases) {
+    double number = 0;
+    SQLINTEGER length = 0;
+    ASSERT_EQ(select.run(std::string("SELECT ID, ") + expression + " FROM T"), SQL_SUCCESS);
+    ASSERT_EQ(SQLBindCol(select.handle, 2, SQL_C_DOUBLE, &number, 0, &length), SQL_SUCCESS);
+    EXPECT_EQ(SQLFetch(select.handle), SQL_ERROR);
+    EXPECT_EQ(select.error(), error);
+  }
 }
 
 TEST_F(FetchTest, GoesOnBehindAFaultyRow) {

@@ -104,6 +104,7 @@ TEST(Dialect, ConvertsValuesAsAllEditionsAskForIt) {
       {"DIGITS (-N), FLOAT (N) / 2, CHAR (\"N\") || char(65), NODENUMBER(N)", "0000000065|32.5|65A|0"},
       {"HOUR (T), MINUTE (T), SECOND (T)", "10|11|12"},
       {"DIGITS (NULL), FLOAT (NULL), FLOAT ('x'), BLOB('ab'), DBCLOB('ab')", "||x|2 bytes|ab"},
+      {"DAYS('') IS NULL, DAYS('  ') IS NULL, MIDNIGHT_SECONDS('') IS NULL, FLOAT('') IS NULL", "1|1|1|1"},
       {"G'\016it''s\017', g 'alias', TIMESTAMP('2001-02-03 10:11:12')", "it's|1|2001-02-03 10:11:12"},
   };
   for (const auto &[expression, answer] : cases) {
