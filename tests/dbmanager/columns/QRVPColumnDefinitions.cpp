@@ -65,6 +65,8 @@ TEST_F(PColumnsTest, DefinesTheColumnsOfAQueryWithoutRunningIt) {
               ElementsAre("\"A\" DECIMAL(9, 2) NOT NULL", "\"B\" CHARACTER(16) FOR BIT DATA", "\"C\" DATE",
                           "\"D\" \"FIN\".\"MONEY\"", "\"E\" INTEGER"));
   EXPECT_EQ(summaryOf(columns[4]), R"("E" INTEGER; 11 4 -1 1)");
+  EXPECT_EQ(manager->getResultColumnDefs(columns, "SELECT COUNT(*) AS N FROM T", false), 0);
+  EXPECT_THAT(definitionsOf(columns), ElementsAre("\"N\" INTEGER NOT NULL"));
   EXPECT_EQ(manager->getResultColumnDefs(columns, "DROP TABLE T", false), 0);
   EXPECT_THAT(columns, IsEmpty());
   EXPECT_TRUE(manager->queryTable(rc, "T", "", false));
