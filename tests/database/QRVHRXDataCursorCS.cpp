@@ -93,8 +93,8 @@ TEST_F(DataCursorTest, ReadsCategoriesWholeWhateverTheirColumnDeclares) {
   database.run("INSERT INTO T VALUES ('', '" + longText + "', '', 2, 2)");
   const Columns columns = {{{"A"}, {"B"}, {"C"}, {"D", QRV_CATEGORICAL}, {"E", QRV_CATEGORICAL}}};
   EXPECT_THAT(recordsOf("T", columns),
-              ElementsAre("order-0001|𝄞𝄢𝄞𝄢𝄞𝄢𝄞|2020-01-01 10:00|4006381333931|1234567.00", "|||1|1.00",
-                          "|" + longText + "||2|2.00"));
+              ElementsAre("order-0001|𝄞𝄢𝄞𝄢𝄞𝄢𝄞|2020-01-01 10:00|4006381333931|1234567.00", "||-|1|1.00",
+                          "|" + longText + "|-|2|2.00"));
 }
 
 TEST_F(DataCursorTest, ReadsTextsWholeFromAServerThatTellsDeclaredSizes) {
@@ -106,7 +106,7 @@ TEST_F(DataCursorTest, ReadsTextsWholeFromAServerThatTellsDeclaredSizes) {
   EXPECT_EQ(recordsOf("T"), expected);
   // A text that is longer than its column declares is cut, and is none with a NUL.
   database.run("INSERT INTO T VALUES ('" + std::string(99, 'x') + "', '', '')");
-  EXPECT_EQ(recordsOf("T").back(), std::string(27, 'x') + "||");
+  EXPECT_EQ(recordsOf("T").back(), std::string(27, 'x') + "||-");
 }
 
 TEST_F(DataCursorTest, MakesItsFieldsAsWideAsTheirValues) {
