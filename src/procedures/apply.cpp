@@ -147,6 +147,8 @@ extern "C" QRV_EXPORT void qrvTreeClassApply(QRV_ROW(model), const char *record,
                           (isNamed ? scan->open({QRV_ROW_VALUES(model)}) : fail(msg::requiredArgumentNull));
       tell(answer, isOpen);
       if (isOpen) *scratchpad = scan.release();
+    } else if (*step == FETCH && !*scratchpad) {
+      answer.set(QRV_ERROR_SQLSTATE, "The table function has not been opened.");
     } else if (*step == FETCH) {
       Scan &scan = *static_cast<Scan *>(*scratchpad);
       const QRVMessagingTurn turn(scan.messaging);

@@ -28,7 +28,7 @@ struct QRVModelPredictedClass {
 
 extern "C" {
 // The document need not outlive the call. Without a context it tells its own encoding, and texts are in the
-// code page of the thread. The scratchpad is set only on success.
+// code page of the thread. The scratchpad is set only on success; the other entries need one that is.
 QRV_EXPORT int qrvTreeClassApply_openL(QRVDMemData pmml, const QRVLangContext *context,
                                        QRVTreeClassApply_ScratchPad **scratchpad);
 // The record is a text as QRVRecordText.h tells. The result is set also after a failure.

@@ -44,6 +44,7 @@ protected:
 
 TEST_F(Apply, GoesOnAfterOtherRoutinesHaveComeAndGone) {
   void *first = nullptr, *second = nullptr;
+  EXPECT_EQ(call(FETCH, first, "11"), "38M01 The table function has not been opened.");
   EXPECT_EQ(call(OPEN, first) + call(OPEN, second), "");
   const std::string task = clobOf(
       "<ClasTestTask><LogicalDataSpec/><ModelLocator tableName='TREES'/><TaskControl errorTable='ERRORS'/>"
