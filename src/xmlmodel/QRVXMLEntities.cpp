@@ -2,7 +2,12 @@
 //
 // Tabs and line ends have references beside them, since a reader of XML makes blanks of those that stand in an
 // attribute: the comment in a condition of several lines would swallow all that follows it.
+//
+// In a document, which may come from people and from other programs, any character can have a reference, such as
+// "&#228;".
 #include <algorithm>
+#include <cctype>
+#include <cstdint>
 #include <span>
 
 #include "QRVPlainText.h"
@@ -24,10 +29,15 @@ constexpr Entity escapedInTexts[] = {amp, lt, gt, apos, quot, tab, lineFeed, car
 constexpr Entity keptInTexts[] = {amp, lt, gt, apos, quot};
 // Between the quotes of a document. "&quot;" is escaped once more, and reaches its element as it stands.
 constexpr Entity escapedInDocuments[] = {amp, lt, gt};
-constexpr Entity keptInDocuments[] = {amp, lt, gt, apos, tab, lineFeed, carriageReturn};
+constexpr Entity keptInDocuments[] = {amp, lt, gt, apos};
 // In a text that is read. "&amp;lt;" is "<" too: a text that went through a document twice has such entities.
 constexpr Entity resolvedFirst[] = {amp, tab, lineFeed, carriageReturn};
 constexpr Entity resolvedThen[] = {lt, gt, apos, quot};
+
+template <class Char>
+std::basic_string<Char> fromASCII(std::string_view text) {
+  return {text.begin(), text.end()};
+}
 
 template <class Char>
 bool startsWith(std::basic_string_view<Char> text, std::string_view start) {
@@ -35,16 +45,43 @@ bool startsWith(std::basic_string_view<Char> text, std::string_view start) {
 }
 
 template <class Char>
+bool startsWithAny(std::basic_string_view<Char> text, Entities entities) {
+  return std::ranges::any_of(entities, [&](const Entity &e) { return startsWith(text, e.name); });
+}
+
+// Whether "#228;" or "#xE4;" follows an '&'. The number must be that of a character that XML has: any other stays
+// plain text.
+template <class Char>
+bool startsWithCharacterNumber(std::basic_string_view<Char> text) {
+  constexpr std::string_view digits = "0123456789abcdef";
+  constexpr uint32_t largest = 0x10FFFF;
+  if (!startsWith(text, "#")) return false;
+  const uint32_t base = startsWith(text, "#x") ? 16 : 10;
+  text.remove_prefix(base == 16 ? 2 : 1);
+  uint32_t number = 0;
+  size_t length = 0;
+  for (; length < text.size() && text[length] != ';'; ++length) {
+    const size_t digit = text[length] > 'f' ? digits.npos : digits.find(std::tolower(text[length]));
+    if (digit >= base) return false;
+    number = std::min<uint32_t>(number * base + digit, largest + 1);
+  }
+  if (length == text.size()) return false;
+  if (number < ' ') return number == '\t' || number == '\n' || number == '\r';
+  const bool isSurrogate = number >= 0xD800 && number < 0xE000;
+  return !isSurrogate && number != 0xFFFE && number != 0xFFFF && number <= largest;
+}
+
+// An '&' stays where isReference says so of what follows it.
+template <class Char, class IsReference>
 void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Char> text, Entities escaped,
-                        Entities kept) {
+                        IsReference isReference) {
   size_t copied = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     if (text[i] > '>') continue;  // as most characters are
     const auto entity =
         std::ranges::find_if(escaped, [&](const Entity &e) { return Char(e.character) == text[i]; });
     if (entity == escaped.end()) continue;
-    const auto isNext = [&](const Entity &e) { return startsWith(text.substr(i + 1), e.name); };
-    if (text[i] == '&' && std::ranges::any_of(kept, isNext)) continue;
+    if (text[i] == '&' && isReference(text.substr(i + 1))) continue;
     out.append(text, copied, i - copied);
     out += '&';
     out.append(entity->name.begin(), entity->name.end());
@@ -56,7 +93,8 @@ void appendWithEntities(std::basic_string<Char> &out, std::basic_string_view<Cha
 template <class Char>
 std::basic_string<Char> withEntities(std::basic_string_view<Char> text) {
   std::basic_string<Char> result;
-  appendWithEntities(result, text, escapedInTexts, keptInTexts);
+  appendWithEntities(result, text, escapedInTexts,
+                     [](auto next) { return startsWithAny(next, keptInTexts); });
   return result;
 }
 
@@ -81,6 +119,43 @@ std::basic_string<Char> withoutEntities(std::basic_string_view<Char> text) {
   return withCharacters(std::basic_string_view<Char>(once), resolvedThen);
 }
 
+// Where the next condition of a document begins, between its quotes, and where it ends.
+template <class Char>
+std::pair<size_t, size_t> findCondition(std::basic_string_view<Char> document) {
+  constexpr size_t npos = document.npos;
+  const std::basic_string<Char> attribute = fromASCII<Char>("whereClause"),
+                                white = fromASCII<Char>(" \t\r\n");
+  for (size_t i = 0; (i = document.find(attribute, i)) != npos;) {
+    i = document.find_first_not_of(white, i + attribute.size());
+    if (i == npos || document[i] != '=') continue;
+    i = document.find_first_not_of(white, i + 1);
+    if (i == npos || (document[i] != '"' && document[i] != '\'')) continue;
+    return {i + 1, document.find(document[i], i + 1)};
+  }
+  return {npos, npos};
+}
+
+// Conditions keep their lines, whose ends count as line feeds in every XML document.
+template <class Char>
+std::basic_string<Char> withLinesInConditions(std::basic_string_view<Char> document) {
+  const std::basic_string<Char> reference = fromASCII<Char>("&#10;");
+  std::basic_string<Char> result;
+  for (;;) {
+    const auto [start, end] = findCondition(document);
+    if (end == document.npos) return result.append(document);
+    result.append(document, 0, start);
+    for (size_t i = start; i < end; ++i) {
+      const bool isReturn = document[i] == '\r';
+      if (isReturn && document[i + 1] == '\n') continue;  // both are one line end
+      if (isReturn || document[i] == '\n')
+        result += reference;
+      else
+        result += document[i];
+    }
+    document.remove_prefix(end);
+  }
+}
+
 // Quotes are paired wherever they stand. The part behind an odd one stays as it is.
 template <class Char>
 std::basic_string<Char> withEntitiesInValues(std::basic_string_view<Char> document, bool &paired) {
@@ -92,8 +167,9 @@ std::basic_string<Char> withEntitiesInValues(std::basic_string_view<Char> docume
     paired = start == document.npos || end != document.npos;
     if (end == document.npos) return result.append(document);
     result.append(document, 0, start + 1);
-    appendWithEntities(result, document.substr(start + 1, end - start - 1), escapedInDocuments,
-                       keptInDocuments);
+    appendWithEntities(
+        result, document.substr(start + 1, end - start - 1), escapedInDocuments,
+        [](auto next) { return startsWithAny(next, keptInDocuments) || startsWithCharacterNumber(next); });
     result += '"';
     document.remove_prefix(end + 1);
   }
@@ -119,6 +195,9 @@ QRVString QRVXMLElement::convertFromESCAPE(const QRVString &text) {
 
 short QRVXMLElement::escapeAttrValues(QRVString &document) {
   bool paired = true;
-  document = changed(document, [&](auto characters) { return withEntitiesInValues(characters, paired); });
+  document = changed(document, [&](auto characters) {
+    const auto lines = withLinesInConditions(characters);
+    return withEntitiesInValues(decltype(characters)(lines), paired);
+  });
   return paired ? 0 : QRV_ERROR;
 }

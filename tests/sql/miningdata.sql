@@ -24,6 +24,9 @@ SELECT udf_setWhereClause(D, NULL) FROM V;
 SELECT '-- The lines of a condition stay apart: a comment ends with its line';
 SELECT udf_getWhereClause(udf_setFldAlias(udf_setWhereClause(D, 'AGE > 17 -- adults' || char(10) || 'AND CITY = 1'),
   'AGE', 'YEARS')) FROM V;
+SELECT '-- So they do in a document that somebody else has written, and numbers stand for characters there';
+SELECT udf_getWhereClause('<MiningData tableName="T" whereClause="AGE &#62; 17 -- adults' || char(10) ||
+  'AND CITY = &#39;K&#xF6;ln&#39;"/>');
 SELECT '-- A value that nobody could read again does not take the place of a good one';
 SELECT udf_setWhereClause(D, 'AGE > 17' || char(1)) FROM V;
 

@@ -213,7 +213,15 @@ TEST(Entities, ArePutBetweenTheDoubleQuotesOfADocument) {
       {"<a b='<&>'/>", "<a b='<&>'/>", 0},
       {"<a b=\"x<y & 'z' > &lt;&quot;\" c=\"\">&</a>",
        "<a b=\"x&lt;y &amp; 'z' &gt; &lt;&amp;quot;\" c=\"\">&</a>", 0},
-      {"<a b=\"x&#10;y\"/>", "<a b=\"x&#10;y\"/>", 0},
+      {"<a b=\"&#10;K&#228;se&#xe4;&#x1F600;&#0038;\"/>", "<a b=\"&#10;K&#228;se&#xe4;&#x1F600;&#0038;\"/>",
+       0},
+      {"<a b=\"&#8;&#xD800;&#xFFFF;&#x110000;&#99999999999;&#;&#x;&#X41;&#a;&#65\"/>",
+       "<a "
+       "b=\"&amp;#8;&amp;#xD800;&amp;#xFFFF;&amp;#x110000;&amp;#99999999999;&amp;#;&amp;#x;&amp;#X41;&amp;#a;"
+       "&amp;#65\"/>",
+       0},
+      {"<a whereClause = 'x -- \"y\"\r\nz\r' b=\"\n\" whereClause=\"\n>\" whereClause=\"",
+       "<a whereClause = 'x -- \"y\"&#10;z&#10;' b=\"\n\" whereClause=\"&#10;&gt;\" whereClause=\"", -2},
       {"<a b=\"\u00e4<\"", "<a b=\"\u00e4&lt;\"", 0},
       {"<a b=\"<\" c=\"<", "<a b=\"&lt;\" c=\"<", -2},
   };
