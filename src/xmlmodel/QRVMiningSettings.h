@@ -103,6 +103,11 @@ struct QRV_EXPORT QRVFieldUsageClus : QRVXMLElementOf<ID_FieldUsageClus> {
   Text similarityMatrix{this, "similarityMatrix", refersTo(ID_CategoryMatrix)};
   Real similarityScale{this, "similarityScale"};
   Child<QRVFieldUsageDemClus> fieldUsageDemClus{this};
+
+  bool saysNothing() const {
+    return !similarityMatrix.contains() && !similarityScale.contains() &&
+           !fieldUsageDemClus.get().valueWeighting.contains();
+  }
 };
 
 struct QRV_EXPORT QRVFieldUsageEntry : QRVXMLElementOf<ID_FieldUsageEntry> {
@@ -113,6 +118,11 @@ struct QRV_EXPORT QRVFieldUsageEntry : QRVXMLElementOf<ID_FieldUsageEntry> {
   Word usageType{this, "usageType", "active supplementary item target group"};
   Real weight{this, "weight"};
   Child<QRVFieldUsageClus> fieldUsageClus{this};
+
+  bool saysNothing() const {  // but the name of its field
+    return !outlierTreatment.contains() && !usageType.contains() && !weight.contains() &&
+           fieldUsageClus.get().saysNothing();
+  }
 };
 
 // ---- All of them ---------------------------------------------------------------------------------------------

@@ -134,3 +134,10 @@ INSERT INTO EMPTIED VALUES (udf_remConstrItem(udf_addConstrItem(udf_setConstrTyp
 SELECT '-- Type of the item constraints: outlasts their last item | is not there in a task without any';
 SELECT udf_getConstrType(udf_addConstrItem(SETTINGS, 'b')), quote(udf_getConstrType(udf_ruleGetSettings(udf_defRuleTask(NULL,
   '<MiningData tableName="T"><Column name="A" alias="A"/><Column name="B" alias="B"/></MiningData>', SETTINGS)))) FROM EMPTIED;
+
+SELECT '-- A field that once had a weight, and is gone: the task says nothing about it';
+WITH FIELDS(ALL_OF_THEM) AS (SELECT udf_addDataSpecFld(udf_addDataSpecFld(NULL, 'A'), 'B')),
+     WEIGHTED(SETTINGS) AS (SELECT udf_setFldWeight(udf_setFldWeight(udf_clusUseDataSpec(NULL, ALL_OF_THEM), 'B', 2), 'B', NULL)
+       FROM FIELDS)
+SELECT udf_clusGetSettings(udf_defClusTask(NULL, '<MiningData tableName="T"><Column name="A" alias="A"/></MiningData>',
+  udf_clusUseDataSpec(SETTINGS, udf_remDataSpecFld(ALL_OF_THEM, 'B')))) FROM WEIGHTED, FIELDS;

@@ -1,6 +1,7 @@
 #include "QRVDMMiningTask.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 #include "QRVDMMiningData.h"
@@ -18,8 +19,16 @@ QRVMiningData named(QRVMiningData data, const char *name) {
   return data;
 }
 
+// An entry that says nothing about its field would keep a task from its work once the field is gone.
+void dropEmptyUsages(QRVMiningSettings &settings) {
+  std::vector<QRVFieldUsageEntry> usages = settings.fieldUsageEntry.get();
+  std::erase_if(usages, std::mem_fn(&QRVFieldUsageEntry::saysNothing));
+  settings.fieldUsageEntry.set(std::move(usages));
+}
+
 // Settings have an element for their mining function, if only an empty one.
 void completeFor(QRVDMMiningTask::Kind kind, QRVMiningSettings &settings) {
+  dropEmptyUsages(settings);
   if (kind == QRVDMMiningTask::CLUSTERING) {
     settings.clusSettings.open();
   } else if (kind == QRVDMMiningTask::CLASSIFICATION) {
@@ -53,6 +62,13 @@ short QRVDMMiningTask::completeParse() {
   if (!taskControl().contains()) QRVTRACE(QRV_MODELING, QRVTRC_MOST, "no task control found ");
   traceTables();
   useTables();
+  // A document that defTask has not made may have such entries, for fields that are gone.
+  const bool hasEmptyUsages = std::ranges::any_of(task().miningSettings.get().fieldUsageEntry.get(),
+                                                  &QRVFieldUsageEntry::saysNothing);
+  if (hasEmptyUsages && ivDocument.hasDanglingReferences()) {
+    dropEmptyUsages(openTask().miningSettings.open());
+    writeText();  // for the engine
+  }
   return 0;
 }
 

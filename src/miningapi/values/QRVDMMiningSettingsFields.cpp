@@ -78,12 +78,9 @@ void QRVDMMiningSettings::removeFldUsageEntryIfEmpty(Entry &entry) {
   if (!entry.fieldUsageClus.contains()) return;
   Clus &clus = entry.fieldUsageClus.open();
   if (!clus.fieldUsageDemClus.get().valueWeighting.contains()) clus.fieldUsageDemClus.reset();
-  if (clus.fieldUsageDemClus.contains() || clus.similarityScale.contains() ||
-      clus.similarityMatrix.contains())
-    return;
+  if (!clus.saysNothing()) return;
   entry.fieldUsageClus.reset();
-  if (!entry.outlierTreatment.contains() && !entry.usageType.contains() && !entry.weight.contains())
-    openMiningSettings().fieldUsageEntry.erase(&entry);
+  if (entry.saysNothing()) openMiningSettings().fieldUsageEntry.erase(&entry);
 }
 
 short QRVDMMiningSettings::setFieldUsage(const QRVString &field, const auto &path, const auto &value) {
