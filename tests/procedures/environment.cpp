@@ -14,9 +14,13 @@ TEST_F(EnvironmentTest, TheListEndsWhereTheRoomOfTheServerDoes) {
   std::vector<char> list(32673, '?');
   ServerBlock server;
   setenv("QRV_LONG", std::string(list.size(), 'x').c_str(), true);
+  setenv("QRV_SHORT", "x", true);
   server.call(qrv_spGetenv, list.data(), present);
-  server.call(qrv_spSetenv, "QRV_LONG", nullptr, withoutValue);
-  EXPECT_EQ(server.answer(), success);
+  for (const char *name : {"QRV_SHORT", "QRV_LONG"}) {  // without the first, the list is still too long
+    server.call(qrv_spSetenv, name, nullptr, withoutValue);
+    EXPECT_EQ(server.answer(), success);
+    EXPECT_EQ(getenv(name), nullptr);
+  }
   EXPECT_THAT(list.data(), testing::AllOf(testing::HasSubstr("QRV_LONG=xx"), testing::EndsWith("x")));
   EXPECT_EQ(list.back(), '\0');
 

@@ -18,6 +18,8 @@ SELECT '-- Target: set | changed | removed';
 SELECT udf_clasGetTarget(udf_clasSetTarget(S, 'C')),
   udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), 'D')),
   udf_clasGetTarget(udf_clasSetTarget(udf_clasSetTarget(S, 'C'), NULL)) IS NULL FROM T;
+SELECT '-- The field that was the target before has nothing left, not even a weight';
+SELECT udf_clasSetTarget(replace(udf_clasSetTarget(S, 'C'), 'usageType', 'weight="2" usageType'), 'D') FROM T;
 SELECT '-- Targets that are refused';
 SELECT udf_clasSetTarget(S, 'N') FROM T;
 SELECT udf_clasSetTarget(S, 'c') FROM T;
