@@ -1,6 +1,7 @@
 #include "QRVDResultFile.h"
 
 #include <fcntl.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,6 +28,33 @@ short writeFile(const QRVString &fileName, const std::function<short(std::fstrea
   return rc < 0 || file ? rc : short{QRV_ERROR};
 }
 
+// The new file takes the name of the old one, its permissions and its owner. False when it must not, and for a mount
+// point: the old one has not changed then.
+bool moveTo(const char *place, const char *newFile, const struct stat &old) {
+  return ::chown(newFile, old.st_uid, old.st_gid) == 0 && ::chmod(newFile, old.st_mode) == 0 &&
+         ::rename(newFile, place) == 0;
+}
+
+// Overwrites a file with a new one. It begins with the room that this takes, so that a full disk changes nothing.
+bool overwrite(const char *place, const char *newFile) {
+  const QRVUFilePtr from(std::fopen(newFile, "rbe"));
+  QRVUFilePtr to(std::fopen(place, "r+be"));
+  if (!from || !to) return false;
+  const int target = ::fileno(to.get());
+  const int64_t size = QRVUFile::getFileSize(newFile), oldSize = QRVUFile::getFileSize(place);
+  if (size > oldSize && ::posix_fallocate(target, 0, size) != 0) {
+    std::error_code ignored;
+    std::filesystem::resize_file(place, oldSize, ignored);
+    return false;
+  }
+  for (int64_t left = size; left > 0;) {
+    const ssize_t copied = ::sendfile(target, ::fileno(from.get()), nullptr, left);
+    if (copied <= 0) return false;
+    left -= copied;
+  }
+  return ::ftruncate(target, size) == 0 && std::fclose(to.release()) == 0;
+}
+
 }  // namespace
 
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName, QRVDOldContent oldContent) {
@@ -40,21 +68,18 @@ short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::f
   const bool isNew = makeFile(fileName);
   std::error_code error;
   const std::filesystem::path place = std::filesystem::canonical(fileName.c_str(), error);  // behind links
-  const std::filesystem::path folder = place.parent_path();
   struct stat old = {};
   ::stat(place.c_str(), &old);
-  // A pipe or a device cannot be replaced, nor can a file in a folder where we must not write. A read-only file
-  // could be, but must not: to open it fails.
-  const bool isReplaceable =
-      S_ISREG(old.st_mode) && ::access(folder.c_str(), W_OK) == 0 && ::access(place.c_str(), W_OK) == 0;
-  if (!isReplaceable) return writeFile(fileName, write);
+  // A pipe or a device has no content that could be lost. A read-only file could be replaced, but must not be: to
+  // open it fails.
+  if (!S_ISREG(old.st_mode) || ::access(place.c_str(), W_OK) != 0) return writeFile(fileName, write);
 
-  QRVUTempFile beside(folder, "QRV");
-  const char *newFile = beside.path().c_str();
-  // A file keeps its owner: where the new one cannot be given to that, the old one is written in place.
-  if (beside && ::chown(newFile, old.st_uid, old.st_gid) != 0) return writeFile(fileName, write);
-  short rc = beside && beside.close() ? writeFile(newFile, write) : short{QRV_ERROR};
-  if (rc >= 0 && (::chmod(newFile, old.st_mode) != 0 || ::rename(newFile, place.c_str()) != 0))
+  const std::filesystem::path folder = place.parent_path();
+  const bool isInFolder = ::access(folder.c_str(), W_OK) == 0;  // else in that for temporary files
+  QRVUTempFile written(isInFolder ? folder : "", "QRV");
+  const char *newFile = written.path().c_str();
+  short rc = written && written.close() ? writeFile(newFile, write) : short{QRV_ERROR};
+  if (rc >= 0 && !(isInFolder && moveTo(place.c_str(), newFile, old)) && !overwrite(place.c_str(), newFile))
     rc = QRV_ERROR;
   if (rc < 0 && isNew) std::filesystem::remove(place, error);
   return rc;
@@ -62,13 +87,11 @@ short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::f
 
 short qrvWriteXMLFile(const QRVString &fileName, int precision,
                       const std::function<short(QRVUXMLostream &)> &write) {
-  short rc = 0;
-  const short written = qrvReplaceFile(fileName, [&](std::fstream &file) {
+  return qrvReplaceFile(fileName, [&](std::fstream &file) {
     file.precision(precision);
     QRVUXMLostream out(file);
-    rc = write(out);
+    const short rc = write(out);
     out.flushPendingStuff();
-    return short{0};
+    return rc;
   });
-  return written < 0 ? written : rc;
 }

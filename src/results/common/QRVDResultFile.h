@@ -16,10 +16,10 @@ void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
                        QRVDOldContent oldContent = QRVDOldContent::DROP);
 
 // Lets the function write a new file, which takes the place of the old one when it is complete: until then,
-// and after any failure, that stays as it was. Only what cannot be replaced, such as a pipe or a file in
-// somebody else's folder, is written in place. Returns the function's status, or -2 without a message when the
-// file fails.
+// and after any failure, that stays as it was. What cannot change its place, such as a mount point or a file in
+// somebody else's folder, is overwritten with the new file; only pipes and devices are written to directly.
+// Returns the function's status, or -2 without a message when the file fails.
 short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write);
-// The same for an XML document. It replaces the old file also when the function has failed.
+// The same for an XML document.
 short qrvWriteXMLFile(const QRVString &fileName, int precision,
                       const std::function<short(QRVUXMLostream &)> &write);

@@ -70,6 +70,8 @@ TEST_F(PredictionTest, IsWrittenAsADocumentWithoutItsQuantiles) {
   EXPECT_EQ(contentOf(file), document);
   color.setAlias("a\nb");
   documentOf(result, -2);
+  EXPECT_EQ(result.saveResultsXMLFile(file), -2);
+  EXPECT_EQ(contentOf(file), document);
 }
 
 TEST_F(PredictionTest, ComesBackFromItsDocument) {

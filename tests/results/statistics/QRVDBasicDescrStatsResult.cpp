@@ -61,9 +61,10 @@ TEST_F(StatisticsTest, WithoutAModelItWritesOnlyItsStatistics) {
               HasSubstr("</DataDictionary>\n <BivariateStats modelName=\"BARE\">\n  <MiningSchema>"));
   EXPECT_THAT(contentOf(file), HasSubstr("standardDeviation=\"6.18033\""));
   EXPECT_EQ(refusal(bare.saveModelXML(folder / "no/file")), 0);
+  const std::string saved = contentOf(file);
   color.initDiscrStatistics();
   EXPECT_EQ(refusal(bare.saveModelXML(file)), 2025);
-  EXPECT_THAT(contentOf(file), HasSubstr("</MiningSchema>\n </BivariateStats>\n</PMML>"));
+  EXPECT_EQ(contentOf(file), saved);
 
   std::ostringstream lines;
   const QRVDiscreteStatistics counted = {{5, 2}, 1, 9}, empty;

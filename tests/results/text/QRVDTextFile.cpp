@@ -1,4 +1,6 @@
 // The samples beside this file are written by hand. Blanks at the ends of their lines count.
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -284,6 +286,27 @@ TEST_F(TextFileTest, AFileIsWrittenAndStaysAsItsPermissionsTell) {
   allow(file, 0666);
   EXPECT_EXIT(saveAsNobody(*loaded), testing::ExitedWithCode(0), "");
   EXPECT_EQ(contentOf(file), textOf(*loaded));
+}
+
+TEST_F(TextFileTest, AFileThatIsAMountPointIsOverwritten) {
+  ASSERT_EQ(load(sample("quantiles")), 0);
+  const std::string mounted = folder / "mounted";
+  std::ofstream(mounted) << "old";
+  enum { SAVED, NOT_SAVED, NO_MOUNT } outcome = NO_MOUNT;
+  const auto mountAndSave = [&] {
+    if (unshare(CLONE_NEWNS) != 0 || mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        mount(mounted.c_str(), file.c_str(), nullptr, MS_BIND, nullptr) != 0)
+      std::_Exit(NO_MOUNT);
+    std::_Exit(loaded->save() == 0 ? SAVED : NOT_SAVED);
+  };
+  const auto learn = [&](int status) {
+    outcome = decltype(outcome)(WEXITSTATUS(status));
+    return WIFEXITED(status);
+  };
+  EXPECT_EXIT(mountAndSave(), learn, "");
+  if (outcome == NO_MOUNT) GTEST_SKIP() << "Only root may mount.";
+  EXPECT_EQ(outcome, SAVED);
+  EXPECT_EQ(contentOf(mounted), textOf(*loaded));
 }
 
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
