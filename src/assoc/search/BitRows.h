@@ -31,7 +31,7 @@ public:
 
   bool isOpen() const { return ivWords > 0; }  // for transactions
   // Asked after each walk. The walks must also have looked at so many itemsets on average.
-  bool openIfDense(int64_t leastLooks = 0);
+  bool openIfDense(int64_t leastLooks);
 
   bool isFull() const { return ivCount == ivWords * WordBits; }
   void add(const Transaction &transaction);
