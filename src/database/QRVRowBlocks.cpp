@@ -5,7 +5,10 @@
 
 namespace {
 
-constexpr size_t blockSize = 100000;  // bytes, unless one row takes more
+constexpr size_t blockSize = 100'000;  // bytes, unless its rows are wide
+// Texts seldom fill the room that a wide column declares, and the rest of it is never touched. So wide rows share a
+// larger block, which costs less than a fetch for every few of them.
+constexpr size_t rowsOfWideBlock = 64, largestBlock = 10'000'000;
 
 }  // namespace
 
@@ -43,7 +46,10 @@ void QRVRowBlocks::makeRoom() {
   ivWidth = std::accumulate(ivTextRooms.begin(), ivTextRooms.end(), ivTextsAt);
   ivWidth =
       (ivWidth + sizeof(double) - 1) / sizeof(double) * sizeof(double);  // for the doubles of the next row
-  ivStatus.resize(ivFetchesBlocks ? std::max<size_t>(blockSize / std::max<size_t>(ivWidth, 1), 1) : 1);
+  const size_t width = std::max<size_t>(ivWidth, 1);
+  const size_t rows =
+      std::max({blockSize / width, std::min(rowsOfWideBlock, largestBlock / width), size_t{1}});
+  ivStatus.resize(ivFetchesBlocks ? rows : 1);
   ivBuffer = std::make_unique_for_overwrite<char[]>(ivStatus.size() * ivWidth);
 }
 

@@ -238,6 +238,14 @@ TEST_F(DataCursorTest, PassesEachRowOnceWhereverTheBlocksEnd) {
   EXPECT_EQ(cursor->getState(), QRVDataInput::END_OF_DATA);
 }
 
+TEST_F(DataCursorTest, FetchesManyRowsAtOnceWhateverTheirColumnDeclares) {
+  fill("T", 60);
+  database.run("CREATE TABLE WIDE (S VARCHAR(32000), U TEXT)");
+  database.run("INSERT INTO WIDE SELECT S, N FROM T");
+  const FailingCall third("SQLExtendedFetch", 2);  // the second one finds the end
+  EXPECT_EQ(recordsOf("WIDE").size(), 60u);
+}
+
 TEST_F(DataCursorTest, GoesOnInItsRowsWhenTheTaskCommits) {
   fill("T", 5000);
   const auto cursor = cursorOver("T");
