@@ -14,7 +14,8 @@ short warn(msg::Number message, const QRVInserts &inserts = {}) {
 
 }  // namespace
 
-QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place)
+QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place,
+                                 const QRVSUsualNumbers::Summary *usual)
     : ivField(settings.field),
       ivNumber(ivField->isNumeric() ? static_cast<const QRVNumericField *>(ivField) : nullptr),
       ivPlace(place),
@@ -27,12 +28,12 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
     scale.reset();
   }
   if (ivNumber) {
-    ivDistanceUnit = scale ? *scale : distanceUnit(rc);
+    ivDistanceUnit = scale ? *scale : distanceUnit(rc, usual);
   } else if (scale) {
     rc = warn(msg::similarityScaleOnCategoricalField);
   }
   if (ivField->getFieldType() == QRV_CONTINUOUS) {
-    layOutBuckets();
+    layOutBuckets(usual);
     return;
   }
   const long nbValues = std::max(0L, ivField->getNbValues());
@@ -48,10 +49,11 @@ QRVSActiveField::QRVSActiveField(short &rc, const QRVFieldSettings &settings, si
 }
 
 // Where the task gives no scale: half the standard deviation.
-double QRVSActiveField::distanceUnit(short &rc) const {
+double QRVSActiveField::distanceUnit(short &rc, const QRVSUsualNumbers::Summary *usual) const {
   const QRVContinuousStatistics *histogram = ivNumber->getContStatistics();
-  const double variance = histogram ? histogram->getVariance()
-                                    : ivNumber->numericStats().value_or(QRVNumericField::Summary()).variance;
+  const double variance = usual       ? usual->variance
+                          : histogram ? histogram->getVariance()
+                                      : QRVSUsualNumbers::of(*ivNumber).variance;
   if (variance > 0) return 0.5 * std::sqrt(variance);
   rc = warn(msg::fieldWithoutSpread);
   return cvUnitWithoutSpread;
@@ -77,20 +79,49 @@ short QRVSActiveField::compareNumbers() {
   return 0;
 }
 
-// The first and the last bucket are open: they hold what lies beyond the limits of the histogram. They take
-// part when they hold anything and the task takes outliers as they are.
-void QRVSActiveField::layOutBuckets() {
+// Members count as evenly spread over their bucket. In one that is too narrow for that, they all count as its middle.
+void QRVSActiveField::layOutBuckets(const QRVSUsualNumbers::Summary *usual) {
   const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
   const long last = histogram.getNbBuckets() + 1;
   ivIntegrals.emplace(*ivDistanceUnit);
-  for (long i = 0; i <= last; ++i) {
+  ivRows.resize(last + 1);
+  ivLimits.push_back(histogram.getBucket(0).upperLimit);
+  for (long i = 1; i < last; ++i) {
     const QRVContinuousStatistics::Bucket bucket = histogram.getBucket(i);
     const double width = bucket.upperLimit - bucket.lowerLimit;
-    const bool isOpen = i == 0 || i == last;
-    const bool withOutliers = bucket.frequency > 0 && ivNumber->getOutlierTreatment() == QRV_AS_IS;
-    ivRows.push_back({.takesPart = !isOpen || withOutliers, .ownVote = width > 0 ? 1 / width : 0});
-    if (i < last) ivLimits.push_back(bucket.upperLimit);
+    if (ivIntegrals->canMeasure(width))
+      ivRows[i].ownVote = 1 / width;
+    else
+      ivRows[i].point = std::midpoint(bucket.lowerLimit, bucket.upperLimit);
+    ivLimits.push_back(bucket.upperLimit);
   }
+  layOutOpenBucket(0, ivRows[1].point.has_value(), usual);
+  layOutOpenBucket(last, ivRows[last - 1].point.has_value(), usual);
+  ivHasPoints = std::ranges::any_of(ivRows, [](const Row &row) { return row.point.has_value(); });
+}
+
+// The first and the last bucket hold what lies beyond the limits of the histogram, and reach to the extreme usual
+// number. Their members count as one number when the task treats outliers, since all that are left lie on the limit;
+// where all buckets are too narrow; and where only wrong numbers lie in this one.
+void QRVSActiveField::layOutOpenBucket(long number, bool areNarrow, const QRVSUsualNumbers::Summary *usual) {
+  const auto [lower, upper, frequency, valuesSum, squaresSum] =
+      ivNumber->getContStatistics()->getBucket(number);
+  const QRV_OutlierTreatment treatment = ivNumber->getOutlierTreatment();
+  const double extreme = number == 0 ? lower : upper;
+  const double limit = number == 0 ? ivNumber->getLowerLimit() : ivNumber->getUpperLimit();
+  const bool isBeyond = number == 0 ? extreme < limit : extreme > limit;
+  const bool hasTreated = ivNumber->hasLimits() && treatment != QRV_AS_IS && isBeyond;
+  const double width =
+      usual ? std::min(upper, usual->maximum) - std::max(lower, usual->minimum) : upper - lower;
+
+  Row &row = ivRows[number];
+  row.takesPart = frequency > 0 && (treatment == QRV_AS_IS || (treatment == QRV_AS_EXTREME && hasTreated));
+  if (hasTreated)
+    row.point = limit;
+  else if (!ivIntegrals->canMeasure(width) && (areNarrow || usual))
+    row.point = extreme;
+  else
+    row.ownVote = width > 0 ? 1 / width : 0;
 }
 
 // Negative when no record has the value: complete statistics take no new ones.

@@ -12,13 +12,15 @@
 #include "QRVDMatrix.h"
 #include "QRVMiningParameters.h"
 #include "QRVSSimilarity.h"
+#include "QRVSUsualNumbers.h"
 
 class QRVSActiveField {
 public:
   // The place is that of the field among the discrete fields of the result, or among the continuous ones.
   // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit, and
-  // negative when the build is to stop.
-  QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place);
+  // negative when the build is to stop. A continuous field is measured by its usual numbers; without them, by all.
+  QRVSActiveField(short &rc, const QRVFieldSettings &settings, size_t place,
+                  const QRVSUsualNumbers::Summary *usual = nullptr);
   // Takes the similarities that the task gives for pairs of discrete values. Those of all other pairs stay.
   short doValueMapping(const QRVDValueMapping &similarities);
 
@@ -48,8 +50,11 @@ public:
     // What a member gives to its own row: how alike its value is to itself, or its density in the bucket,
     // where members count as evenly spread.
     double ownVote = 1;
+    // Of a bucket whose members all count as one number.
+    std::optional<double> point = {};
   };
   const std::vector<Row> &getRows() const { return ivRows; }
+  bool hasPoints() const { return ivHasPoints; }
 
   struct Value {
     long row = -1;      // negative: missing, or without a vote for another reason
@@ -64,7 +69,8 @@ public:
   template <class Take>
   void forEachVote(long row, Take take) const {
     const double rootWeight = ivRows[row].rootWeight;
-    take(row, rootWeight * ivRows[row].ownVote);
+    // Buckets that count as one number have their votes behind those of the others.
+    take(ivRows[row].point ? std::ssize(ivRows) + row : row, rootWeight * ivRows[row].ownVote);
     if (isContinuous() || (isCategorical() && !ivSimilaritiesGiven)) return;
     if (ivSimilarities.getState() == QRVMAT_SYMM_DENSE) {
       for (long other = 0; other < ivSimilarities.getNbRows(); ++other)
@@ -79,10 +85,11 @@ public:
   const QRVSIntegralTable &getIntegrals() const { return *ivIntegrals; }
 
 private:
-  double distanceUnit(short &rc) const;
+  double distanceUnit(short &rc, const QRVSUsualNumbers::Summary *usual) const;
   long indexOf(const QRVString &value);
   short compareNumbers();
-  void layOutBuckets();
+  void layOutBuckets(const QRVSUsualNumbers::Summary *usual);
+  void layOutOpenBucket(long number, bool areNarrow, const QRVSUsualNumbers::Summary *usual);
 
   QRVField *ivField;
   const QRVNumericField *ivNumber;  // the same; null for categories
@@ -97,6 +104,7 @@ private:
 
   std::optional<QRVSIntegralTable> ivIntegrals;  // these of a continuous field
   std::vector<double> ivLimits;
+  bool ivHasPoints = false;
 };
 
 // Every value of every record goes through these two.
@@ -107,14 +115,15 @@ inline QRVSActiveField::Value QRVSActiveField::getCurrentValue() const {
     const long row = ivField->getIndexValue();
     return row < 0 ? Value() : Value{row, 0, ivRows[row].rootWeight};
   }
-  // An outlier that the task moves onto a limit votes from there, but is a member of its open bucket.
-  Value value = getValueOfNumber(*ivNumber->getOutlierValue());
-  if (value.number != ivNumber->getRealValue())
-    value.row = ivNumber->getContStatistics()->getHistoBucket(ivNumber->getRealValue());
-  return value;
+  const double number = ivNumber->getRealValue(), treated = *ivNumber->getOutlierValue();
+  Value value = getValueOfNumber(number);
+  if (treated == number || ivRows[value.row].point) return value;
+  // An outlier that the task moves votes from there, but is a member of its open bucket.
+  return {value.row, treated, getValueOfNumber(treated).rootWeight};
 }
 
 inline QRVSActiveField::Value QRVSActiveField::getValueOfNumber(double number) const {
   const long bucket = ivNumber->getContStatistics()->getHistoBucket(number);
-  return {bucket, number, ivRows[bucket].rootWeight};
+  const Row &row = ivRows[bucket];
+  return {bucket, row.point.value_or(number), row.rootWeight};
 }

@@ -11,32 +11,45 @@
 namespace {
 
 constexpr long cvDefaultNbOfSegments = 10;
-// A value is frequent when this part of the records has it. A field without two frequent values says nothing:
-// it is nearly the same for everybody, or different for everybody.
-constexpr double cvFrequent = 0.02;
+constexpr double cvFrequent = 0.02;  // the part of the records that has a frequent value
 
 bool isContinuous(const QRVFieldSettings &settings) {
   return settings.field->getFieldType() == QRV_CONTINUOUS;
 }
 
-bool hasTooFewFrequentValues(const QRVField &field) {
-  std::span<const long> frequencies;
-  double records;
-  if (field.getFieldType() == QRV_CONTINUOUS) {
-    const QRVContinuousStatistics &statistics =
-        *static_cast<const QRVNumericField &>(field).getContStatistics();
-    frequencies = statistics.getListedFrequencies();
-    records = statistics.getTotalFrequency();
-  } else {
-    frequencies = field.getDiscrStatistics()->frequencies;
-    records = field.getDiscrStatistics()->totalFrequency;
-  }
+bool hasTwoFrequent(std::span<const long> frequencies, double records) {
   long most = 0, secondMost = 0;
   for (const long frequency : frequencies) {
     secondMost = std::max(secondMost, std::min(most, frequency));
     most = std::max(most, frequency);
   }
-  return secondMost < cvFrequent * records;
+  return secondMost >= cvFrequent * records;
+}
+
+// Limits that are far away, such as 1e100 for none, leave all numbers in one wide bucket.
+bool isTooCoarse(const QRVContinuousStatistics &histogram, const QRVSUsualNumbers::Summary &numbers) {
+  std::vector<long> filled = histogram.getFilledBuckets();
+  std::erase_if(filled, [&](long number) { return number == 0 || number > histogram.getNbBuckets(); });
+  if (filled.size() != 1) return false;
+  const QRVContinuousStatistics::Bucket bucket = histogram.getBucket(filled.front());
+  return bucket.upperLimit - bucket.lowerLimit > 2 * std::sqrt(numbers.variance);
+}
+
+bool hasFrequentBuckets(const QRVContinuousStatistics &statistics) {
+  return hasTwoFrequent(statistics.getListedFrequencies(), statistics.getTotalFrequency());
+}
+
+// A field without two frequent values says nothing: it is nearly the same for everybody, or different for everybody.
+// Numbers that are rare one by one may still lie close together.
+bool hasFrequentValues(const QRVField &field) {
+  if (field.getFieldType() == QRV_CONTINUOUS)
+    return hasFrequentBuckets(*static_cast<const QRVNumericField &>(field).getContStatistics());
+  const QRVDiscreteStatistics &statistics = *field.getDiscrStatistics();
+  if (hasTwoFrequent(statistics.frequencies, statistics.totalFrequency)) return true;
+  if (!field.isNumeric()) return false;
+  const auto &number = static_cast<const QRVNumericField &>(field);
+  const QRVSUsualNumbers::Summary usual = QRVSUsualNumbers::of(number);
+  return hasFrequentBuckets(number.countInBuckets(number.layoutByData(), usual.minimum, usual.maximum));
 }
 
 }  // namespace
@@ -52,10 +65,12 @@ QRVSSegmentationModel::QRVSSegmentationModel(QRVDataInput &data, std::vector<QRV
 
 short QRVSSegmentationModel::build() {
   using Step = short (QRVSSegmentationModel::*)();
-  for (const Step step : {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
-                          &QRVSSegmentationModel::convertAct2SupplFields,
-                          &QRVSSegmentationModel::prepareFields, &QRVSSegmentationModel::buildFirstSegment,
-                          &QRVSSegmentationModel::doSegmentation, &QRVSSegmentationModel::copyRestInResult}) {
+  for (const Step step :
+       {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
+        &QRVSSegmentationModel::findUsualNumbers, &QRVSSegmentationModel::replaceCoarseBuckets,
+        &QRVSSegmentationModel::convertAct2SupplFields, &QRVSSegmentationModel::prepareFields,
+        &QRVSSegmentationModel::buildFirstSegment, &QRVSSegmentationModel::doSegmentation,
+        &QRVSSegmentationModel::copyRestInResult}) {
     if (const short rc = (this->*step)(); rc < 0) return rc;
   }
   return 0;
@@ -149,8 +164,7 @@ void QRVSSegmentationModel::eliminateDuplicateFields() {
 // One pass over the data, or two when the first has to find out what a numeric field is like.
 short QRVSSegmentationModel::gatherStatistics() {
   do {
-    ++ivWork.prePasses;
-    if (const short rc = doPrePass(); rc < 0) return rc;
+    if (const short rc = doPrePass([] {}); rc < 0) return rc;
     ivWork.continuousFields = std::ranges::count_if(ivFields, isContinuous);
     const short rc = ivTimeBudget.calcExecTimeIsEnough(QRVS_STATISTICS, ivWork).rc;
     if (rc < 0) return rc;
@@ -158,14 +172,18 @@ short QRVSSegmentationModel::gatherStatistics() {
   return 0;
 }
 
-short QRVSSegmentationModel::doPrePass() {
-  const int pass = ivWork.prePasses;
+template <class Look>
+short QRVSSegmentationModel::doPrePass(Look lookAtRecord) {
+  const int pass = ++ivWork.prePasses;
   if (const short rc = reportPhase(msg::gatheringStatistics, pass); rc < 0) return rc;
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPrePass(" << pass << ") - begin");
 
   ivWork.statsComplete = ivStatisticsFilter->completeStatsInNextPass();
   ivWork.recordsInPass = 0;
-  while (ivDataInput->getNextRecord()) ++ivWork.recordsInPass;
+  while (ivDataInput->getNextRecord()) {
+    ++ivWork.recordsInPass;
+    lookAtRecord();
+  }
   if (ivDataInput->getState() != QRVDataInput::END_OF_DATA || ivWork.recordsInPass == 0)
     return inputFailure();
   ivWork.records = ivWork.recordsInPass;
@@ -178,13 +196,62 @@ short QRVSSegmentationModel::doPrePass() {
   return rc;
 }
 
+// Takes more passes, but only when a continuous field has wrong numbers, or outliers that the task treats.
+short QRVSSegmentationModel::findUsualNumbers() {
+  std::vector<QRVSUsualNumbersSearch> searches;
+  for (const QRVFieldSettings &settings : ivFields)
+    if (settings.usage == QRV_ACTIVE && isContinuous(settings))
+      searches.emplace_back(static_cast<QRVNumericField &>(*settings.field));
+
+  while (!std::ranges::all_of(searches, &QRVSUsualNumbersSearch::isOver)) {
+    const short rc = doPrePass([&searches] {
+      for (QRVSUsualNumbersSearch &search : searches) search.look();
+    });
+    if (rc < 0) return rc;
+    for (QRVSUsualNumbersSearch &search : searches) search.endPass();
+  }
+  for (const QRVSUsualNumbersSearch &search : searches)
+    if (search.hasFoundOthers()) ivUsualNumbers[&search.getField()] = search.getUsualNumbers();
+  return 0;
+}
+
+// Wrong numbers and limits that are far away may have left all usual numbers in one bucket. Counts such fields once
+// more, in other buckets.
+short QRVSSegmentationModel::replaceCoarseBuckets() {
+  std::vector<std::pair<QRVNumericField *, QRVContinuousStatistics>> replaced;
+  for (const QRVFieldSettings &settings : ivFields) {
+    if (settings.usage != QRV_ACTIVE || !isContinuous(settings)) continue;
+    auto &field = static_cast<QRVNumericField &>(*settings.field);
+    const auto found = ivUsualNumbers.find(&field);
+    const bool areAllUsual = found == ivUsualNumbers.end();
+    const auto numbers = areAllUsual ? field.numericStats() : found->second;
+    if (!numbers) continue;  // they lie on a cycle
+    const bool isSpoilt =
+        field.hasOwnBuckets() ? isTooCoarse(*field.getContStatistics(), *numbers) : !areAllUsual;
+    if (!isSpoilt) continue;
+    replaced.emplace_back(&field, *field.getContStatistics());
+    field.initContStatistics(*numbers);
+  }
+  if (replaced.empty()) return 0;
+
+  const short rc = doPrePass([&replaced] {
+    for (auto &[field, before] : replaced) field->updateContStatistics();
+  });
+  for (auto &[field, before] : replaced) {
+    field->completeContStatistics();
+    // A field that says nothing either way is described as it was.
+    if (!hasFrequentBuckets(*field->getContStatistics())) field->setStatistics(before);
+  }
+  return rc;
+}
+
 // ---- Fields -----------------------------------------------------------------------------------------------
 
 // Makes the active fields supplementary that say nothing, unless the task wants them to be active. They
 // follow those that the task itself has made supplementary.
 short QRVSSegmentationModel::convertAct2SupplFields() {
   const auto converted = std::ranges::stable_partition(ivFields, [](const QRVFieldSettings &settings) {
-    return settings.usage != QRV_ACTIVE || settings.usageGiven || !hasTooFewFrequentValues(*settings.field);
+    return settings.usage != QRV_ACTIVE || settings.usageGiven || hasFrequentValues(*settings.field);
   });
   for (QRVFieldSettings &settings : converted) {
     QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::fieldMadeSupplementary, {settings.field->getName()});
@@ -205,7 +272,9 @@ short QRVSSegmentationModel::prepareFields() {
   for (const QRVFieldSettings &settings : ivFields) {
     const size_t place = isContinuous(settings) ? nbContinuous++ : nbDiscrete++;
     if (settings.usage != QRV_ACTIVE) continue;
-    QRVSActiveField &field = ivActiveFields.emplace_back(warned, settings, place);
+    const auto usual = ivUsualNumbers.find(settings.field);
+    QRVSActiveField &field = ivActiveFields.emplace_back(
+        warned, settings, place, usual == ivUsualNumbers.end() ? nullptr : &usual->second);
     if (warned < 0) return warned;
     if (!settings.similarities) continue;
     if (const short rc = field.doValueMapping(*settings.similarities); rc < 0) return rc;

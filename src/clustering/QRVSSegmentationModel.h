@@ -14,6 +14,8 @@
 //   QRVSTimeBudget    whether the build will be in time
 #pragma once
 
+#include <map>
+
 #include "QRVDClusteringResult.h"
 #include "QRVSReport.h"
 #include "QRVSSegments.h"
@@ -41,6 +43,8 @@ private:
   // ---- The steps of a build, in this order ----------------------------------------------------------------
   short start();
   short gatherStatistics();
+  short findUsualNumbers();
+  short replaceCoarseBuckets();
   short convertAct2SupplFields();
   short prepareFields();
   short buildFirstSegment();
@@ -50,7 +54,8 @@ private:
   // ---- Preparation (QRVSSegmentationModel.cpp) ------------------------------------------------------------
   void eliminateDuplicateFields();
   short openData();
-  short doPrePass();
+  template <class Look>
+  short doPrePass(Look lookAtRecord);
   short calculateValueWeights();
 
   // ---- Passes (QRVSPasses.cpp) ----------------------------------------------------------------------------
@@ -89,6 +94,7 @@ private:
   std::optional<QRVInSampleFilter> ivSampleFilter;
   std::optional<QRVInStatisticsFilter> ivStatisticsFilter;
 
+  std::map<const QRVField *, QRVSUsualNumbers::Summary> ivUsualNumbers;  // of continuous fields with others
   std::vector<QRVFieldSettings> ivFields;       // from prepareFields on in the order of the result
   std::vector<QRVSActiveField> ivActiveFields;  // likewise
   long ivMaxNbOfSegments;

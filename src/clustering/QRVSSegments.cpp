@@ -25,8 +25,10 @@ QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiv
     : ivResult(fields), ivFields(activeFields), ivEmptySegment({}, fields) {
   ivBallots.resize(ivFields.size());
   for (const QRVSActiveField &field : ivFields) {
-    const size_t members = ivNbRows, votes = members + 1, sum = votes + field.getRows().size();
-    ivFieldRows.push_back({members, votes, sum});
+    const size_t nbValues = field.getRows().size();
+    const size_t members = ivNbRows, votes = members + 1, points = votes + nbValues;
+    const size_t sum = field.hasPoints() ? points + nbValues : points;
+    ivFieldRows.push_back({members, votes, points, sum});
     ivNbRows = field.isContinuous() ? sum + 1 : sum;
     ivPlaces.resize(std::max(ivPlaces.size(), field.getLimits().size()));
   }
@@ -107,7 +109,7 @@ std::span<const long> QRVSSegments::getFrequencies(long segment, size_t field) c
   return ivSegments[segment].discreteStatistics[ivFields[field].getPlace()].frequencies;
 }
 
-const QRVContinuousStatistics &QRVSSegments::getHistogram(long segment, size_t field) const {
+inline const QRVContinuousStatistics &QRVSSegments::getHistogram(long segment, size_t field) const {
   return ivSegments[segment].continuousStatistics[ivFields[field].getPlace()];
 }
 
@@ -144,6 +146,8 @@ const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::
   if ((active.getRows().front().takesPart && upToLowest > 0) ||
       (active.getRows().back().takesPart && upToHighest < integrals.whole()))
     addOpenBuckets(field, value, votes);
+  if (active.hasPoints()) [[unlikely]]
+    addPoints(field, value, votes);
 
   // The look-ups are not exact, but there are never more votes than members.
   const double *members = rowAt(rows.members);
@@ -164,6 +168,17 @@ void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &va
     const double below = upToLowest - integrals.upTo(members.getMinimum() - value.number);
     const double above = integrals.upTo(members.getMaximum() - value.number) - upToHighest;
     votes[segment] += value.rootWeight * (lowest[segment] * below + highest[segment] * above);
+  }
+}
+
+void QRVSSegments::addPoints(size_t field, const QRVSActiveField::Value &value, double *votes) {
+  const std::vector<QRVSActiveField::Row> &buckets = ivFields[field].getRows();
+  const double unit = *ivFields[field].getDistanceUnit();
+  for (size_t bucket = 0; bucket < buckets.size(); ++bucket) {
+    if (!buckets[bucket].point) continue;
+    const double factor = value.rootWeight * calcSimilarity(*buckets[bucket].point - value.number, unit);
+    const double *members = rowAt(ivFieldRows[field].points + bucket);
+    for (long segment = 0; segment < size(); ++segment) votes[segment] += factor * members[segment];
   }
 }
 

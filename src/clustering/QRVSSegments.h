@@ -92,6 +92,7 @@ private:
   };
   struct FieldRows {
     size_t members, votes;  // the first of each
+    size_t points;          // of continuous fields: the votes of those buckets that count as one number
     size_t sum;             // of continuous fields: the votes for the number that was asked for last
   };
 
@@ -106,6 +107,7 @@ private:
   Votes votesFor(size_t field, const QRVSActiveField::Value &value);
   const double *votesForNumber(size_t field, const QRVSActiveField::Value &value);
   void addOpenBuckets(size_t field, const QRVSActiveField::Value &value, double *votes);
+  void addPoints(size_t field, const QRVSActiveField::Value &value, double *votes);
   std::vector<Tally> votesOfMembers(long segment, size_t field);
 
   const QRVDResult &ivResult;

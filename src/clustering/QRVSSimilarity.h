@@ -23,8 +23,11 @@ public:
   }
   double at(int place) const { return ivIntegrals[place]; }
   double whole() const { return ivIntegrals.back(); }
+  // False for a bucket so narrow that the places of its limits say little about its width. All numbers in it are alike.
+  bool canMeasure(double width) const { return width * ivStepsPerUnit >= cvFewSteps; }
 
 private:
+  static constexpr int cvFewSteps = 10;
   static constexpr int cvNbSteps = 700;  // to either side; beyond them, nothing is similar
 
   std::array<double, 2 * cvNbSteps + 3> ivIntegrals;

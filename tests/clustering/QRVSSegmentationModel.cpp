@@ -10,6 +10,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -88,6 +89,13 @@ std::vector<double> qualities(const QRVDClusteringResult &result) {
   for (const QRVDCluster *cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
     qualities.push_back(cluster->score);
   return qualities;
+}
+
+std::vector<long> sizes(const QRVDClusteringResult &result) {
+  std::vector<long> sizes;
+  for (const QRVDCluster *cluster : result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION))
+    sizes.push_back(cluster->getFrequency());
+  return sizes;
 }
 
 QRVDValueMapping similaritiesOf(std::vector<std::vector<Records::Value>> records) {
@@ -194,8 +202,8 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
       {"compLog", weighting(QRV_COMP_LOG), "9 8 1 6 0.762982"},
       {"compProb", weighting(QRV_COMP_PROB), "9 6 1 6 2 0.764113"},
       {"outliers as they are", outliers(QRV_AS_IS), "10 7 6 1 0.724625"},
-      {"outliers as missing", outliers(QRV_AS_MISSING), "10 7 6 0.765619"},
-      {"outliers as extreme", outliers(QRV_AS_EXTREME), "9 1 8 6 0.738413"},
+      {"outliers as missing", outliers(QRV_AS_MISSING), "8 2 7 6 0.797206"},
+      {"outliers as extreme", outliers(QRV_AS_EXTREME), "8 2 8 6 0.833204"},
       {"similarity scales",
        [](Clustering &each) {
          each.fields[1].similarityScale = 3;
@@ -231,6 +239,87 @@ TEST_F(SegmentationModelTest, EachSettingChangesTheVotes) {
     ASSERT_EQ(clustering.build(), 0);
     EXPECT_EQ(clustering.summary(), expected);
   }
+}
+
+// Three groups, each around its number.
+TEST_F(SegmentationModelTest, FewMeasurementsHaveASayAsManyHave) {
+  for (const int records : {60, 3000}) {
+    Clustering clustering({{"HEIGHT", QRV_NUMERIC}, {"SEX", QRV_CATEGORICAL}});
+    for (int i = 0; i < records; ++i) {
+      const double height = 100 * (i % 3) + i % 1000 / 100.0;
+      clustering.append((std::to_string(height) + (i % 2 ? "|f" : "|m")).c_str());
+    }
+    clustering.fields[1].usage = QRV_SUPPLEMENTARY;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), ElementsAre(records / 3, records / 3, records / 3));
+  }
+}
+
+TEST_F(SegmentationModelTest, AFewWrongNumbersDoNotHideTheGroups) {
+  const auto sizesWith = [](const std::vector<double> &numbers) {
+    Clustering clustering({{"AMOUNT", QRV_NUMERIC}});
+    for (const double number : numbers) clustering.append(std::to_string(number).c_str());
+    EXPECT_EQ(clustering.build(), 0);
+    return sizes(clustering.result);
+  };
+  for (const int differentValues : {90, 3000}) {
+    std::vector<double> amounts;
+    for (int i = 0; i < 3000; ++i) amounts.push_back(1000 * (i % 3) + i % differentValues / 30.0);
+    ASSERT_THAT(sizesWith(amounts), ElementsAre(1000, 1000, 1000));
+    for (const int place : {3, 1500}) {  // before the buckets are laid out, and after
+      SCOPED_TRACE(testing::Message() << differentValues << ' ' << place);
+      std::vector<double> spoilt = amounts;
+      spoilt[place] = spoilt[place + 3] = 99999999;
+      EXPECT_THAT(sizesWith(spoilt), UnorderedElementsAre(998, 1000, 1000, 2));
+      spoilt[place + 6] = -1e12;  // hides the others
+      EXPECT_THAT(sizesWith(spoilt), UnorderedElementsAre(997, 1000, 1000, 2, 1));
+      std::ranges::sort(spoilt);
+      EXPECT_THAT(sizesWith(spoilt), UnorderedElementsAre(997, 1000, 1000, 2, 1));
+    }
+  }
+}
+
+TEST_F(SegmentationModelTest, TreatedOutliersLeaveTheGroupsAsTheyAre) {
+  const std::vector<long> people = {950, 950, 950}, peopleAndOutliers = {950, 950, 950, 150};
+  for (const auto &[differentValues, lowest, treatment, expected] :
+       {std::tuple(30, 0.0, QRV_AS_MISSING, people),
+        {30, 0.0, QRV_AS_EXTREME, peopleAndOutliers},
+        {3000, 0.0, QRV_AS_MISSING, people},
+        {3000, 0.0, QRV_AS_EXTREME, peopleAndOutliers},
+        {3000, -1e100, QRV_AS_MISSING, people},
+        {3000, -1e100, QRV_AS_EXTREME, peopleAndOutliers}}) {
+    SCOPED_TRACE(testing::Message() << differentValues << ' ' << lowest << ' ' << treatment);
+    Clustering clustering({{"AGE", QRV_NUMERIC}});
+    for (int i = 0; i < 3000; ++i) {
+      const double age = 20 + 25 * (i % 3) + i % differentValues / 600.0;
+      clustering.append(std::to_string(i % 20 == 19 ? 999 : age).c_str());
+    }
+    auto &age = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+    age.setLimits(lowest, 120);
+    age.setOutlierTreatment(treatment);
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), testing::UnorderedElementsAreArray(expected));
+  }
+}
+
+// Also in buckets far narrower than the scale.
+TEST_F(SegmentationModelTest, EqualNumbersAreAlikeOnEveryScale) {
+  for (const double scale : {1e3, 1e6, 1e300}) {
+    Clustering clustering({{"SHARE", QRV_NUMERIC}});
+    for (int i = 0; i < 1000; ++i) clustering.append(std::to_string(i / 10.0).c_str());
+    clustering.fields[0].similarityScale = scale;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), ElementsAre(1000));
+    EXPECT_NEAR(qualities(clustering.result)[0], 1, 0.01);
+  }
+}
+
+TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}});
+  clustering.append("m| f| m| f|");
+  clustering.fields[1].usageGiven = true;
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_EQ(clustering.result.getClusteringField(*clustering.fields[1].field).quality, 0);
 }
 
 TEST_F(SegmentationModelTest, AnOutlierThatCountsAsMissingChangesNoWeight) {

@@ -103,14 +103,10 @@ long QRVNumericField::findIndex() const {
 }
 
 std::optional<double> QRVNumericField::getOutlierValueOfValue(double value) const {
-  double lower = 0, upper = 0;
-  if (ivContStatistics) {
-    lower = ivContStatistics->getLowestLimit();
-    upper = ivContStatistics->getHighestLimit();
-  }
-  if (!(lower < upper) && !ivBuckets.isRelative()) {
-    lower = getLowerLimit();
-    upper = getUpperLimit();
+  double lower = getLowerLimit(), upper = getUpperLimit();
+  if (!hasLimits() || ivBuckets.unit != QRV_ABSOLUTE) {
+    lower = ivContStatistics ? ivContStatistics->getLowestLimit() : 0;
+    upper = ivContStatistics ? ivContStatistics->getHighestLimit() : 0;
   }
   if (!(lower < upper) || (lower <= value && value <= upper)) return value;
   if (ivOutlierTreatment == QRV_AS_MISSING) return std::nullopt;
@@ -234,21 +230,49 @@ short QRVNumericField::mergeWith(const QRVNumericField &other, bool secondPass) 
   return 0;
 }
 
+// Three standard deviations around the mean hold nearly all values.
+QRVBucketLayout QRVNumericField::layoutByData() const {
+  return {QRV_NICE_STAND_DEV, ivBuckets.nbBuckets, -3, 3};
+}
+
+// The regular buckets hold all numbers, the largest one too. Only those further out than ten deviations share the open
+// buckets, or there could be thousands.
+void QRVNumericField::initContStatistics(const Summary &numbers) {
+  const double deviation = std::sqrt(numbers.variance), farthest = 10 * deviation;
+  const QRVHistogram buckets = layoutByData().filledIn().makeAbsoluteLimits(
+      {.minimum = std::max(numbers.minimum, numbers.mean - farthest),
+       .maximum = std::min(numbers.maximum + deviation / 100, numbers.mean + farthest),
+       .mean = numbers.mean,
+       .deviation = deviation});
+  ivContStatistics =
+      std::make_unique<QRVContinuousStatistics>(QRVBucketLayout{.nbBuckets = buckets.getNbBuckets(),
+                                                                .lowestLimit = buckets.getLowestLimit(),
+                                                                .highestLimit = buckets.getHighestLimit()});
+}
+
+QRVContinuousStatistics QRVNumericField::countInBuckets(const QRVBucketLayout &layout, double lowest,
+                                                        double highest) const {
+  QRVDiscreteStatistics counted = *ivDiscrStatistics;
+  const std::vector<double> values = getAllRealValues();
+  counted.frequencies.resize(values.size());
+  for (size_t i = 0; i < values.size(); ++i)
+    if (values[i] < lowest || values[i] > highest) counted.frequencies[i] = 0;
+  QRVContinuousStatistics statistics(layout);
+  statistics.startWith(values, counted.frequencies);
+  statistics.update(0, false, counted.outOfRange + counted.missing());
+  return statistics;
+}
+
 void QRVNumericField::forceContinuous() {
   ivFieldType = QRV_CONTINUOUS;
   ivIndexCached = false;
-  if (const auto counted = std::move(ivDiscrStatistics)) {
-    QRVBucketLayout layout = ivBuckets;
-    // Three standard deviations around the mean hold nearly all values.
-    if (!hasLimits() && layout.limits.empty() && !(layout.width > 0))
-      layout = {QRV_NICE_STAND_DEV, layout.nbBuckets, -3, 3};
-    ivContStatistics = std::make_unique<QRVContinuousStatistics>(layout);
-    const std::vector<double> values = getAllRealValues();
-    counted->frequencies.resize(values.size());
-    ivContStatistics->startWith(values, counted->frequencies);
-    if (counted->outOfRange > 0) qrvWarn(msg::fieldBecameContinuousWithLoss, {ivName, counted->outOfRange});
-    ivContStatistics->update(0, false, counted->outOfRange + counted->missing());
-    if (counted->complete) ivContStatistics->complete2();  // no other values will come
+  if (ivDiscrStatistics) {
+    ivContStatistics = std::make_unique<QRVContinuousStatistics>(
+        countInBuckets(hasOwnBuckets() ? ivBuckets : layoutByData()));
+    if (const long lost = ivDiscrStatistics->outOfRange; lost > 0)
+      qrvWarn(msg::fieldBecameContinuousWithLoss, {ivName, lost});
+    if (ivDiscrStatistics->complete) ivContStatistics->complete2();  // no other values will come
+    ivDiscrStatistics.reset();
   }
   ivValues.reset();
 }
@@ -260,14 +284,18 @@ std::optional<QRVNumericField::Summary> QRVNumericField::numericStats() const {
                    statistics->getMinimum(), statistics->getMaximum()};
   }
   if (!ivValues || !ivDiscrStatistics) return std::nullopt;
+  return summarize(getAllRealValues(), ivDiscrStatistics->frequencies);
+}
 
-  const std::vector<double> values = getAllRealValues();
-  const long mode = ivDiscrStatistics->getMode();
-  const double origin = mode < 0 || mode >= std::ssize(values) ? 0 : values[mode];
+QRVNumericField::Summary QRVNumericField::summarize(std::span<const double> values,
+                                                    std::span<const long> frequencies) const {
+  const size_t nbValues = std::min(values.size(), frequencies.size());
+  const size_t mode = std::ranges::max_element(frequencies) - frequencies.begin();
+  const double origin = mode < values.size() ? values[mode] : 0;
   Summary summary;
   double sum = 0, squares = 0;  // of the distances from the most frequent value
-  for (size_t i = 0; i < std::min(values.size(), ivDiscrStatistics->frequencies.size()); ++i) {
-    const long frequency = ivDiscrStatistics->frequencies[i];
+  for (size_t i = 0; i < nbValues; ++i) {
+    const long frequency = frequencies[i];
     const double value = values[i];
     summary.minimum = i == 0 ? value : std::min(summary.minimum, value);
     summary.maximum = i == 0 ? value : std::max(summary.maximum, value);

@@ -104,6 +104,8 @@ public:
   // The buckets of the statistics to come. Their lowest and highest limit are the limits of the field.
   void setBucketLayout(QRVBucketLayout layout) { ivBuckets = std::move(layout); }
   const QRVBucketLayout &getBucketLayout() const { return ivBuckets; }
+  bool hasOwnBuckets() const { return hasLimits() || !ivBuckets.limits.empty() || ivBuckets.width > 0; }
+  QRVBucketLayout layoutByData() const;  // for a field that has none
   void initContStatistics();
   void updateContStatistics();
   void completeContStatistics();
@@ -119,6 +121,9 @@ public:
   // Adds the continuous statistics of the other field; -2 when that has another name.
   short mergeWith(const QRVNumericField &other, bool secondPass);
   void forceContinuous();  // with the frequencies that were counted so far
+  // What these frequencies would be in buckets. Values beyond the two count as missing.
+  QRVContinuousStatistics countInBuckets(const QRVBucketLayout &layout, double lowest = -HUGE_VAL,
+                                         double highest = HUGE_VAL) const;
 
   // Of either kind of statistics; nothing when there are none.
   struct Summary {
@@ -126,6 +131,10 @@ public:
     double mean = 0, variance = 0, minimum = 0, maximum = 0;
   };
   std::optional<Summary> numericStats() const;
+  // Of these values, as if the field had no others.
+  Summary summarize(std::span<const double> values, std::span<const long> frequencies) const;
+  // Begins anew, with buckets as these numbers need them, whatever the field's own.
+  void initContStatistics(const Summary &numbers);
 
   void writeFieldParFormat(std::ostream &out, bool noNameMapping) const override;
 

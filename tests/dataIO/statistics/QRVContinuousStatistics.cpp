@@ -304,6 +304,17 @@ TEST(ContinuousStatistics, MergedPartsAreLikeTheWhole) {
   }
 }
 
+TEST(ContinuousStatistics, AreNotCompleteAfterAMergeUnlessBothWere) {
+  for (const bool isFirst : {false, true}) {
+    QRVContinuousStatistics one({.nbBuckets = 2, .highestLimit = 10}), other = one;
+    one.update(1, true);
+    other.update(9, true);
+    (isFirst ? one : other).complete();
+    one.mergeWith(other, false);
+    EXPECT_FALSE(one.isComplete());
+  }
+}
+
 TEST(ContinuousStatistics, MergesGridsThatAreStillCounting) {
   QRVContinuousStatistics one({.width = 2}), other({.width = 2});
   one.update(1, true);
