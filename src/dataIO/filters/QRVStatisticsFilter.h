@@ -1,5 +1,11 @@
 // A filter that gathers the statistics of chosen fields while somebody else reads the records. Each rewind or
 // close ends a pass; once the statistics are complete, records pass through without further work.
+//
+//   if (filter.open() < 0) ...
+//   for (bool isComplete = false; !isComplete; filter.rewind()) {
+//     while (filter.getNextRecord()) {}
+//     isComplete = filter.completedStatsInThisPass();
+//   }
 #pragma once
 
 #include "QRVDataInput.h"

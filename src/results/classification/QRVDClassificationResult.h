@@ -9,6 +9,7 @@ class QRVDTreeClassifier;
 
 class QRV_EXPORT QRVDClassificationResult : public QRVDBasicDescrStatsResult {
 public:
+  // A text result file without a type cannot be loaded: to save one, name it.
   explicit QRVDClassificationResult(QRV_ResultType type = QRV_NO_RESULT);
   // rc is negative without a file name, which has been raised.
   QRVDClassificationResult(short &rc, const QRVString &name, const QRVString &resultFile);
