@@ -20,6 +20,13 @@ std::string_view plainName(std::string_view name) {
   return column.find('"') == column.npos ? column : name;
 }
 
+// Whether a value is missing: NULL, or a blank text where the column or the caller expects numbers, dates or times.
+bool isGap(const Cell &cell, const ColumnType &type, SQLSMALLINT cType) {
+  if (cell.kind != Kind::Text) return cell.kind == Kind::Null;
+  return (fixedSizeOf(cType) != 0 || isNumber(type.sqlType) || isMoment(type.sqlType)) &&
+         isBlank(cell.text());
+}
+
 }  // namespace
 
 bool Cursor::Problem::isCut(const char *sqlState) {
@@ -85,8 +92,9 @@ Cursor::Problem Cursor::fetchRows(size_t count, SQLUSMALLINT *rowStatus) {
 void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, Problem &problem) {
   const Target &target = ivTargets[column];
   const bool isDouble = target.variable.cType == SQL_C_DOUBLE;
-  const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name &&
-                           ivResult->types()[column].sqlType != SQL_CHAR;  // which is filled up with blanks
+  const ColumnType &type = ivResult->types()[column];
+  const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name && isText(type) &&
+                           type.sqlType != SQL_CHAR;  // which is filled up with blanks
   const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
   size_t indicatorStep = ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
   if (!target.indicator) indicatorStep = 0;  // all rows write to "unread"
@@ -125,7 +133,7 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
 const char *Cursor::fetchValue(const Cell &cell, size_t column, char *value, SQLINTEGER &length) {
   const Target &target = ivTargets[column];
   const ColumnType &type = ivResult->types()[column];
-  if (cell.kind == Kind::Null) return target.indicator ? nullptr : noIndicator;
+  if (isGap(cell, type, target.variable.cType)) return target.indicator ? nullptr : noIndicator;
   if (!target.file.name) {
     return store(cell, type, {target.variable.cType, value, target.variable.size}, length, ivRoom);
   }
@@ -141,7 +149,7 @@ std::string Cursor::textOf(const Problem &problem) const {
   const Cell cell = ivResult->cell(row, problem.column);
   const std::string where = "Row " + std::to_string(row + 1) + ", column " +
                             std::string(plainName(ivResult->name(problem.column))) + ": ";
-  if (cell.kind == Kind::Null) return where + "NULL needs an indicator.";
+  if (problem.sqlState == std::string_view(noIndicator)) return where + "NULL needs an indicator.";
   std::string room;
   const std::string value(fitting(hrx::textOf(cell, {}, room), 60));
   if (Problem::isCut(problem.sqlState)) return where + "the value was cut to fit: " + value;
@@ -158,7 +166,7 @@ SQLRETURN Cursor::getData(SQLUSMALLINT column, const Variable &variable, SQLINTE
   const ColumnType &type = ivResult->types()[column - 1u];
   SQLINTEGER length = SQL_NULL_DATA;
   SQLRETURN answer = SQL_SUCCESS;
-  if (cell.kind == Kind::Null) {
+  if (isGap(cell, type, variable.cType)) {
     if (!indicator) throw DatabaseError(noIndicator, "NULL needs an indicator.");
   } else if (fixedSizeOf(variable.cType) == 0) {
     answer = nextPiece(cell, type, variable, length);

@@ -80,16 +80,6 @@ private:
   std::array<const char *, 1024> ivRecent{};
 };
 
-// Which texts a column holds.
-struct Texts {
-  bool hasBlank = false, hasOther = false;
-};
-
-// Whether a column is one of numbers, dates or times, where a blank text is a missing value.
-bool isForOthers(const ColumnType &type, const Texts &texts) {
-  return (isNumber(type.sqlType) || isMoment(type.sqlType)) && !(type.isOpen && texts.hasOther);
-}
-
 }  // namespace
 
 Result::Result(Prepared &statement) {
@@ -106,7 +96,6 @@ Result::Result(Prepared &statement) {
   const size_t rowSize = ivTypes.size() * (sizeof(Word) + sizeof(Kind));
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
-  std::vector<Texts> texts(ivTypes.size());
   Cells cells(ivStorage);
   ptrdiff_t distance = 0;
   for (; statement.step(); ++ivRows) {
@@ -124,19 +113,9 @@ Result::Result(Prepared &statement) {
       if (cell.kind != Kind::Text && cell.kind != Kind::Bytes) continue;
       const size_t size = cell.text().size();
       ivLongestTexts[i] = std::max(ivLongestTexts[i], cell.kind == Kind::Text ? size : 2 * size);
-      if (cell.kind == Kind::Text) (isBlank(cell.text()) ? texts[i].hasBlank : texts[i].hasOther) = true;
+      if (cell.kind == Kind::Text && ivTypes[i].isOpen && !isBlank(cell.text()))
+        ivTypes[i] = columnTypeOf("VARCHAR");
     }
-  }
-  for (size_t i = 0; i < ivTypes.size(); ++i) {
-    if (texts[i].hasBlank && isForOthers(ivTypes[i], texts[i])) dropBlankTexts(i);
-  }
-}
-
-void Result::dropBlankTexts(size_t column) {
-  for (size_t row = 0; row < ivRows; ++row) {
-    const Part &part = ivParts[(row >> ivBlockShift) * ivTypes.size() + column];
-    Kind &kind = part.kinds[row & (blockRows() - 1)];
-    if (kind == Kind::Text && isBlank(cell(row, column).text())) kind = Kind::Null;
   }
 }
 

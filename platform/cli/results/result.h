@@ -50,7 +50,8 @@ public:
   explicit Result(Prepared &statement);
 
   size_t rows() const { return ivRows; }
-  const std::vector<ColumnType> &types() const { return ivTypes; }  // as declared, one a column
+  // One a column, as declared. Where that leaves it open, a text that is not blank makes it a column of texts.
+  const std::vector<ColumnType> &types() const { return ivTypes; }
   const std::string &name(size_t column) const { return ivNames[column]; }
   // The bytes of the longest text in a column; a blob counts with its hexadecimal digits.
   size_t longestText(size_t column) const { return ivLongestTexts[column]; }
@@ -78,7 +79,6 @@ private:
 
   size_t blockRows() const { return size_t{1} << ivBlockShift; }
   void addBlock();
-  void dropBlankTexts(size_t column);
 
   std::vector<ColumnType> ivTypes;
   std::vector<std::string> ivNames;

@@ -71,6 +71,8 @@ TEST_F(FetchTest, WritesEveryTypeAsTextAndTellsTheRoomForIt) {
   }
 }
 
+constexpr double missing = -1;
+
 struct NumberCase {
   const char *value;
   SQLSMALLINT cType;
@@ -85,7 +87,8 @@ TEST_F(FetchTest, ReadsNumbersFromNumbersAndTexts) {
       {"'1e-400'", SQL_C_DOUBLE, 0},
       {"'1e400'", SQL_C_DOUBLE, 0, "22003"},
       {"'12 km'", SQL_C_DOUBLE, 0, "22005"},
-      {"''", SQL_C_DOUBLE, 0, "22005"},
+      {"''", SQL_C_DOUBLE, missing},
+      {"' '", SQL_C_LONG, missing},
       {"'inf'", SQL_C_DOUBLE, 0, "22005"},
       {"x'31'", SQL_C_DOUBLE, 0, "22005"},
       {"DAYS('yesterday')", SQL_C_DOUBLE, 0, "22005"},
@@ -105,9 +108,10 @@ TEST_F(FetchTest, ReadsNumbersFromNumbersAndTexts) {
     EXPECT_EQ(select.error().substr(0, 5), test.sqlState);
     EXPECT_EQ(code, *test.sqlState ? SQL_ERROR : SQL_SUCCESS);
     if (code != SQL_SUCCESS) continue;
-    const double number = test.cType == SQL_C_DOUBLE ? *reinterpret_cast<double *>(place)
-                          : test.cType == SQL_C_LONG ? *reinterpret_cast<int32_t *>(place)
-                                                     : *reinterpret_cast<int16_t *>(place);
+    const double number = length == SQL_NULL_DATA      ? missing
+                          : test.cType == SQL_C_DOUBLE ? *reinterpret_cast<double *>(place)
+                          : test.cType == SQL_C_LONG   ? *reinterpret_cast<int32_t *>(place)
+                                                       : *reinterpret_cast<int16_t *>(place);
     EXPECT_EQ(number, test.number);
   }
 }
@@ -158,16 +162,22 @@ TEST_F(FetchTest, FillsBlocksOfRowsAndMarksFaultyOnes) {
 
 // As SQLite imports a line without values: only a text can be empty.
 TEST_F(FetchTest, ABlankTextIsAValueOnlyAmongTexts) {
-  database.run("CREATE TABLE T (A SMALLINT, B DATE, C TIME, D TIMESTAMP, E MONEY, F VARCHAR(5))");
-  database.run("INSERT INTO T VALUES ('', '', '', '', '', ''), (' ', ' ', ' ', ' ', ' ', ' ')");
+  database.run("CREATE TABLE T (A SMALLINT, B DATE, C TIME, D TIMESTAMP, E MONEY, F VARCHAR(5), G STRING)");
+  database.run("INSERT INTO T VALUES ('', '', '', '', '', '', ''), (' ', ' ', ' ', ' ', ' ', ' ', 'x')");
+  char value[7][6];
+  SQLINTEGER length[7];
   ASSERT_EQ(select.run("SELECT * FROM T"), SQL_SUCCESS);
+  for (SQLUSMALLINT i = 0; i < 7; ++i)
+    ASSERT_EQ(SQLBindCol(select.handle, i + 1, SQL_C_CHAR, value[i], sizeof value[i], &length[i]),
+              SQL_SUCCESS);
   for (const SQLINTEGER blanks : {0, 1}) {
     ASSERT_EQ(SQLFetch(select.handle), SQL_SUCCESS);
-    for (SQLUSMALLINT column = 1; column <= 6; ++column) {
-      char value[6];
-      SQLINTEGER length = 0;
-      EXPECT_EQ(SQLGetData(select.handle, column, SQL_C_CHAR, value, sizeof value, &length), SQL_SUCCESS);
-      EXPECT_EQ(length, column == 6 ? blanks : SQL_NULL_DATA) << column;
+    for (SQLUSMALLINT i = 0; i < 7; ++i) {
+      const SQLINTEGER expected = i < 5 ? SQL_NULL_DATA : blanks;
+      EXPECT_EQ(length[i], expected) << i;
+      EXPECT_EQ(SQLGetData(select.handle, i + 1, SQL_C_CHAR, value[i], sizeof value[i], &length[i]),
+                SQL_SUCCESS);
+      EXPECT_EQ(length[i], expected) << i;
     }
   }
 }
