@@ -69,7 +69,9 @@ extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *descr
       QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Cannot use table " << tableName << "...");
       return manager.reportKernelError();
     }
-    const std::string text = descriptionOf(schema.isEmpty() ? name : QRVString(tableName), table.columns());
+    // ".T" is T; a name that has a point itself keeps the one in front, without which its begin would be a schema.
+    const bool isPlain = schema.isEmpty() && name.find(".") == QRVString::npos;
+    const std::string text = descriptionOf(isPlain ? name : QRVString(tableName), table.columns());
     QRVTRACE(QRV_MODELING, QRVTRC_ALL, text.size() << " bytes: " << text);
     if (text.size() >= room)
       return manager.exception(QRV_ERROR, QRV_MODELING, msg::resultTooLong, {text.size(), room});

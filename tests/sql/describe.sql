@@ -3,6 +3,8 @@ CREATE TABLE T (A INTEGER, B VARCHAR(20));
 SELECT '-- A table, without a schema and with an empty one';
 CALL qrv_spgetMiningData('T', ?);
 CALL qrv_spgetMiningData('.T', ?);
+CREATE TABLE "T.2026" (A INTEGER);
+CALL qrv_spgetMiningData('.T.2026', ?);
 SELECT '-- Names with the characters of XML, and a column that cannot be mined';
 CREATE TABLE "R&D <'""'>" ("A""&" LONG VARCHAR, PICTURE BLOB(100), "when" TIMESTAMP, PRICE DECIMAL(7,2));
 CALL qrv_spgetMiningData('R&D <''"''>', ?);
