@@ -48,27 +48,33 @@ struct Synonym {
   std::string_view declared, known;
 };
 constexpr Synonym synonyms[] = {
-    {"CHARACTER", "CHAR"},  {"NCHAR", "CHAR"},  {"BOOLEAN", "SMALLINT"}, {"TINYINT", "SMALLINT"},
-    {"NUMERIC", "DECIMAL"}, {"DEC", "DECIMAL"}, {"NUM", "DECIMAL"},      {"DATETIME", "TIMESTAMP"},
-    {"INTERVAL", "ANY"},    {"POINT", "ANY"},  // no INT is meant there
-};
-// SQLite takes any word for a type: the first of these that it finds in it tells what to expect.
-constexpr Synonym parts[] = {
-    {"INT", "INTEGER"}, {"CHAR", "VARCHAR"}, {"CLOB", "VARCHAR"}, {"TEXT", "VARCHAR"},
-    {"BLOB", "BLOB"},   {"REAL", "DOUBLE"},  {"FLOA", "DOUBLE"},  {"DOUB", "DOUBLE"},
+    {"CHARACTER", "CHAR"}, {"NCHAR", "CHAR"},  {"TINYINT", "SMALLINT"},   {"NUMERIC", "DECIMAL"},
+    {"DEC", "DECIMAL"},    {"NUM", "DECIMAL"}, {"DATETIME", "TIMESTAMP"},
 };
 
 struct Meaning {
   std::string_view known;
   bool isOpen = false;
 };
+constexpr Meaning openNumber = {"DOUBLE", true};
+// SQLite takes any word for a type: the first of these that it finds in it tells what to expect.
+constexpr struct {
+  std::string_view part;
+  Meaning meaning;
+} parts[] = {
+    {"BOOL", {"SMALLINT", true}},                            // many programs write 't' or 'true'
+    {"POINT", openNumber},        {"INTERVAL", openNumber},  // no INT is meant there
+    {"INT", {"INTEGER"}},         {"CHAR", {"VARCHAR"}},    {"CLOB", {"VARCHAR"}}, {"TEXT", {"VARCHAR"}},
+    {"BLOB", {"BLOB"}},           {"REAL", {"DOUBLE"}},     {"FLOA", {"DOUBLE"}},  {"DOUB", {"DOUBLE"}},
+};
+
 Meaning meaningOf(std::string_view name) {
   if (name.empty()) return {"VARCHAR", true};
   if (std::ranges::find(knownTypes, name, &KnownType::declared) != std::end(knownTypes)) return {name};
-  for (const auto &[part, known] : parts) {
-    if (name.find(part) != name.npos) return {known};
+  for (const auto &[part, meaning] : parts) {
+    if (name.find(part) != name.npos) return meaning;
   }
-  return {"DOUBLE", true};
+  return openNumber;
 }
 
 // The words in upper case, one blank apart and without quotes.

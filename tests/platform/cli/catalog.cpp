@@ -125,15 +125,18 @@ TEST_F(Catalog, TakesTheTypeOfAnExpressionFromItsValues) {
 
 TEST_F(Catalog, TakesTheTypeOfAForeignColumnFromItsValues) {
   run("CREATE TABLE SHOP (PRICE MONEY, AMOUNT NUMBER(9,2), ZIP STRING, TAGS JSON, PHOTO IMAGE, RATE "
-      "REAL(4))");
+      "REAL(4), IS_OPEN BOOLEAN, IS_OLD BOOL)");
   run("CREATE VIEW V AS SELECT * FROM SHOP");
   for (const std::string table : {"SHOP", "V"})
     EXPECT_EQ(typesOf(table),
-              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|DOUBLE\nTAGS|DOUBLE\nPHOTO|DOUBLE\nRATE|REAL");
-  run("INSERT INTO SHOP VALUES (1, '', 1010, NULL, NULL, 'a'), ('', 2.5, 'A-1010', '{}', x'00', 1)");
+              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|DOUBLE\nTAGS|DOUBLE\nPHOTO|DOUBLE\nRATE|REAL\nIS_OPEN|"
+              "SMALLINT\nIS_OLD|SMALLINT");
+  run("INSERT INTO SHOP VALUES (1, '', 1010, NULL, NULL, 'a', 't', 1), ('', 2.5, 'A-1010', '{}', x'00', 1, "
+      "'f', 0)");
   for (const std::string table : {"SHOP", "V"})
     EXPECT_EQ(typesOf(table),
-              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|VARCHAR\nTAGS|VARCHAR\nPHOTO|BLOB\nRATE|REAL");
+              "PRICE|DOUBLE\nAMOUNT|DOUBLE\nZIP|VARCHAR\nTAGS|VARCHAR\nPHOTO|BLOB\nRATE|REAL\nIS_OPEN|"
+              "VARCHAR\nIS_OLD|SMALLINT");
 }
 
 TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
