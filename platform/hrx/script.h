@@ -53,12 +53,16 @@ private:
       *ivPrompts << (goesOn ? "...> " : "hrx> ") << std::flush;
     }
     if (!std::getline(ivText, line)) return false;
-    if (ivPrompts && line.size() >= cutLine) refuseCutLine();
+    if (ivPrompts && line.size() >= cutLine && editsLines()) refuseCutLine();
     return true;
   }
 
-  // A terminal hands over so many bytes of a line, and drops the others without a sign.
+  // A terminal that lets its user edit a line hands over so many bytes of it, and drops the others without a sign.
   static constexpr size_t cutLine = 4095;
+  static bool editsLines() {
+    termios terminal{};
+    return tcgetattr(STDIN_FILENO, &terminal) == 0 && (terminal.c_lflag & ICANON) != 0;
+  }
 
   // The lines that were pasted behind a cut one would mean something else without it: they are dropped too.
   [[noreturn]] void refuseCutLine() {

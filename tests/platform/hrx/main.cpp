@@ -1,6 +1,7 @@
 // The program hrx as a user starts it.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -21,10 +22,17 @@ protected:
     pclose(pipe);
     return output;
   }
-  // The same at a terminal, with a text that ends by Ctrl-D.
-  std::string hrxWithTyped(const std::string &text) const {
+  // The same at a terminal, with a text that ends by Ctrl-D. After "stty -icanon min 0" it ends without.
+  std::string hrxWithTyped(const std::string &text, bool editsLines = true) const {
     const int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
     EXPECT_TRUE(keyboard >= 0 && grantpt(keyboard) == 0 && unlockpt(keyboard) == 0);
+    termios terminal{};
+    EXPECT_EQ(tcgetattr(keyboard, &terminal), 0);
+    if (!editsLines) {
+      terminal.c_lflag &= ~static_cast<tcflag_t>(ICANON);
+      terminal.c_cc[VMIN] = 0;
+    }
+    EXPECT_EQ(tcsetattr(keyboard, TCSANOW, &terminal), 0);
     EXPECT_EQ(::write(keyboard, text.data(), text.size()), std::ssize(text));
     const std::string output = hrx(std::string("test.db < ") + ptsname(keyboard));
     close(keyboard);
@@ -68,6 +76,7 @@ TEST_F(Command, promptsAtATerminalAndGoesOnAfterAnError) {
 TEST_F(Command, runsNothingOfALineThatTheTerminalHasCut) {
   const std::string most(4084, 'x');  // with what stands around them a line of 4094 bytes
   EXPECT_EQ(hrxWithTyped("SELECT '" + most + "';\n\x04"), "hrx> " + most + "\nhrx> \n0\n");
+  EXPECT_EQ(hrxWithTyped("SELECT '" + most + most + "';\n", false), "hrx> " + most + most + "\nhrx> \n0\n");
   const std::string output = hrxWithTyped("SELECT 1,\n'" + most + most + "',\n'; SELECT 2;\n';\n\x04");
   EXPECT_TRUE(output.starts_with("hrx> ...> SQLSTATE 54000: ")) << output;
   EXPECT_TRUE(output.ends_with(".\n\n1\n")) << output;
