@@ -155,7 +155,11 @@ void Session::call(TokenReader &tokens) {
     results = ivCaller.call(routine, inputs);
     ivTransaction.endCall(true);
   } catch (const DatabaseError &) {
-    ivTransaction.endCall(false);
+    try {
+      ivTransaction.endCall(false);
+    } catch (const DatabaseError &another) {
+      report(another.sqlState, another.what());
+    }
     throw;
   }
   if (!results.empty()) print(results);

@@ -67,7 +67,13 @@ void Transaction::endCall(bool succeeded) {
   if (isLost) ivBegun.clear();
   // What cannot begin anew has ended: another session may hold the lock that it needs.
   for (const std::string &begun : std::exchange(ivBegun, {})) {
-    ivDatabase.run(begun);
+    try {
+      ivDatabase.run(begun);
+    } catch (const DatabaseError &error) {
+      throw DatabaseError(
+          error.sqlState,
+          "The call has committed the transaction, and none can begin anew: " + std::string(error.what()));
+    }
     ivBegun.push_back(begun);
   }
 }

@@ -159,6 +159,44 @@ TEST(Session, locksTheDatabaseAnewAfterACall) {
   EXPECT_THROW(other.run("BEGIN IMMEDIATE"), hrx::DatabaseError);
 }
 
+// Another session, which a call can let in with the SQL function other_begins().
+sqlite3 *otherSession = nullptr;
+int defineOther(sqlite3 *database, const char **, const struct sqlite3_api_routines *) {
+  const auto begin = [](sqlite3_context *, int, sqlite3_value **) {
+    sqlite3_exec(otherSession, "BEGIN IMMEDIATE", nullptr, nullptr, nullptr);
+  };
+  return sqlite3_create_function(database, "other_begins", 0, SQLITE_UTF8, nullptr, begin, nullptr, nullptr);
+}
+
+TEST(Session, tellsThatATransactionCannotGoOnAfterACall) {
+  const Folder folder;
+  hrx::Database other(folder / "test.db", true);
+  otherSession = other.handle();
+  const auto define = reinterpret_cast<void (*)()>(defineOther);
+  sqlite3_auto_extension(define);
+  std::ostringstream output;
+  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
+  sqlite3_cancel_auto_extension(define);
+  const auto run = [&](const std::string &script) {
+    output.str("");
+    std::istringstream text(script);
+    session.run(text, {});
+    return output.str();
+  };
+  run("PRAGMA busy_timeout = 1; CREATE TABLE t(a);");
+  const std::string lost =
+      "SQLSTATE HYT00: The call has committed the transaction, and none can begin anew: database is "
+      "locked\n";
+  for (const std::string sqlState : {"00000", "38001"}) {
+    const std::string call =
+        "CALL qrv_run('INSERT INTO t VALUES (2); COMMIT; SELECT other_begins()', 0, '" + sqlState + "');";
+    EXPECT_EQ(run("BEGIN IMMEDIATE; INSERT INTO t VALUES (1);" + call),
+              lost + (sqlState == "00000" ? "" : "SQLSTATE 38001: as asked\n"));
+    other.run("COMMIT");
+    EXPECT_EQ(run("BEGIN; SELECT * FROM t; DELETE FROM t; COMMIT;"), "1\n2\n");
+  }
+}
+
 TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
   const std::string begin =
                         "CREATE TABLE t(a CHECK (a <> 0)); BEGIN; INSERT INTO t VALUES (5);"
