@@ -20,11 +20,15 @@ std::string_view plainName(std::string_view name) {
   return column.find('"') == column.npos ? column : name;
 }
 
-// Whether a value is missing: NULL, or a blank text where the column or the caller expects numbers, dates or times.
+// Whether a blank text in such a column is a missing value.
+bool hasBlankGaps(const ColumnType &type) {
+  return isNumber(type.sqlType) || isMoment(type.sqlType);
+}
+
+// A blank text is missing, too, for a caller who expects a number or a moment.
 bool isGap(const Cell &cell, const ColumnType &type, SQLSMALLINT cType) {
   if (cell.kind != Kind::Text) return cell.kind == Kind::Null;
-  return (fixedSizeOf(cType) != 0 || isNumber(type.sqlType) || isMoment(type.sqlType)) &&
-         isBlank(cell.text());
+  return (fixedSizeOf(cType) != 0 || hasBlankGaps(type)) && isBlank(cell.text());
 }
 
 }  // namespace
@@ -93,8 +97,9 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
   const Target &target = ivTargets[column];
   const bool isDouble = target.variable.cType == SQL_C_DOUBLE;
   const ColumnType &type = ivResult->types()[column];
-  const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name && isText(type) &&
+  const bool isPlainText = target.variable.cType == SQL_C_CHAR && !target.file.name &&
                            type.sqlType != SQL_CHAR;  // which is filled up with blanks
+  const bool mayBeGap = hasBlankGaps(type);
   const size_t valueStep = ivRowWidth ? ivRowWidth : target.variable.size;
   size_t indicatorStep = ivRowWidth ? ivRowWidth : sizeof(SQLINTEGER);
   if (!target.indicator) indicatorStep = 0;  // all rows write to "unread"
@@ -112,7 +117,8 @@ void Cursor::fetchColumn(size_t column, size_t count, SQLUSMALLINT *rowStatus, P
         continue;
       }
       // The same holds for texts that fit.
-      if (isPlainText && cells[i].kind == Kind::Text && cells[i].text().size() < target.variable.size) {
+      if (isPlainText && cells[i].kind == Kind::Text && cells[i].text().size() < target.variable.size &&
+          !(mayBeGap && isBlank(cells[i].text()))) {
         const std::string_view text = cells[i].text();
         text.copy(value, text.size());
         value[text.size()] = '\0';
