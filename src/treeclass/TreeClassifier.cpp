@@ -58,8 +58,7 @@ short TreeClassifier::initialize() {
   if (rc < 0) return rc;
   if (treeGlobal.ivClassIsCategorical) treeGlobal.ivNumberOfClasses = classFeature().size();
   ivNumberOfClasses = treeGlobal.ivClassIsCategorical ? classFeature().size() : 1;
-  readCostMatrix();
-  return rc;
+  return readCostMatrix();
 }
 
 short TreeClassifier::build() {

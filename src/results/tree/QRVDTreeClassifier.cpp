@@ -96,13 +96,16 @@ void QRVDTreeClassifier::markActiveFields() {
   if (ivRoot) ivRoot->markActiveField(ivActiveFields);
 }
 
-void QRVDTreeClassifier::readCostMatrix() {
-  QRVDTreeMatrix costs(ivNumberOfClasses, ivNumberOfClasses);
-  for (int actual = 0; actual < ivNumberOfClasses; ++actual)
-    for (int predicted = 0; predicted < ivNumberOfClasses; ++predicted)
-      costs[actual][predicted] = actual == predicted ? 0 : 1;
-  ivGlobal->ivGivenCostMatrix = costs;
-  ivGlobal->ivCostMatrix = std::move(costs);
+short QRVDTreeClassifier::readCostMatrix() {
+  for (QRVDTreeMatrix *costs : {&ivGlobal->ivCostMatrix, &ivGlobal->ivGivenCostMatrix}) {
+    *costs = QRVDTreeMatrix(0, ivNumberOfClasses);
+    costs->reserveRows(ivNumberOfClasses);
+    for (int actual = 0; actual < ivNumberOfClasses; ++actual) {
+      if (!ivGlobal->goesOnWriting(ivNumberOfClasses)) return QRV_ERROR;
+      costs->addRow(1)[actual] = 0;
+    }
+  }
+  return 0;
 }
 
 // ---- Results ----------------------------------------------------------------------------------------------

@@ -28,7 +28,8 @@ public:
   // The costs and the confusion counts grow with the square of the classes. A short document, or a target
   // that is a key, could ask for all memory.
   static constexpr int cvMaxClasses = 8192;
-  void readCostMatrix();  // the default for ivNumberOfClasses: every wrong prediction costs 1
+  // The default for ivNumberOfClasses: every wrong prediction costs 1. Returns -2 when the run is cancelled.
+  short readCostMatrix();
 
   // ---- Results --------------------------------------------------------------------------------------------
   short initializeResult();  // gives the task's result the fields of the data, which have their statistics

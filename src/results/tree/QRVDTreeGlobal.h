@@ -25,8 +25,8 @@ struct QRVDTreeParameters {
 
 struct QRV_EXPORT QRVDTreeGlobal {
   virtual ~QRVDTreeGlobal() = default;
-  // Asked before so many numbers of a model are written: a large one takes seconds, in which its run may be
-  // cancelled.
+  // Asked before so many numbers of a model or of a cost matrix are written: a large one takes seconds, in which
+  // its run may be cancelled.
   virtual bool goesOnWriting(long /*numbers*/) { return true; }
 
   // ---- The run --------------------------------------------------------------------------------------------

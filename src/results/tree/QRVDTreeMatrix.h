@@ -17,6 +17,13 @@ public:
   QRVDTreeMatrix(int rows, int columns, const double *const *sourceRows);
   QRVDTreeMatrix(int columns, const double *onlyRow) : QRVDTreeMatrix(1, columns, &onlyRow) {}
 
+  // Makes a large matrix row by row, since the system takes seconds to hand out a gigabyte.
+  void reserveRows(int rows) { ivCells.reserve(static_cast<size_t>(rows) * ivColumns); }
+  double *addRow(double value) {  // in all of its cells
+    ivCells.resize(ivCells.size() + ivColumns, value);
+    return (*this)[ivRows++];
+  }
+
   int rows() const { return ivRows; }
   int columns() const { return ivColumns; }
   double *operator[](int row) { return ivCells.data() + static_cast<size_t>(row) * ivColumns; }

@@ -123,6 +123,8 @@ TEST_F(TreeNodes, AreWrittenOnlyWhileTheirRunGoesOn) {
   written([&](QRVUXMLostream &out) { EXPECT_EQ(cancelled.writeTreeModelExtXML(out), 0); });
   cancelled.ivGlobal->ivTestResult->addLabel("lo");
   written([&](QRVUXMLostream &out) { EXPECT_EQ(cancelled.writeTreeModelExtXML(out), -2); });
+  cancelled.ivNumberOfClasses = 2;
+  EXPECT_EQ(cancelled.readCostMatrix(), -2);
 }
 
 TEST_F(TreeNodes, ShowCostsInThePlaceOfCounts) {

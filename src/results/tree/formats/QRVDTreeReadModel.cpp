@@ -68,7 +68,7 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
     crtClassFtrHashTable(document);
   }
   if (ivNumberOfClasses > cvMaxClasses) return refuse(msg::pmmlTreeNotReadable);
-  readCostMatrix();
+  if (rc = readCostMatrix(); rc < 0) return rc;
   readCostMatrixXML(document);
 
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());

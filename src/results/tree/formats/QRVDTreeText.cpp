@@ -259,7 +259,7 @@ short QRVDTreeClassifier::readTree(const JString &label, std::istream &in, bool 
   for (int32_t i = 0; i < features && in; ++i)
     if (const short rc = readFeature(in, *this); rc < 0) return rc;
   skipLines(in, 1);
-  readCostMatrix();
+  if (const short rc = readCostMatrix(); rc < 0) return rc;
   ivRoot = std::make_unique<QRVDTreeNodeCl>(ivNumberOfClasses, ivNumberOfFeatures, ivGlobal.get());
   return ivRoot->readTree(in, ivFeatures, mode, resetCounts) < 0 ? cannotRead(NODES) : 0;
 }
