@@ -231,7 +231,8 @@ bool QRVDBLobHandler::replace(const Row &row, Overwrite overwrite, const Object 
   return isWritten;
 }
 
-// The DELETE or UPDATE is sent also when there was no row: another session may have written one since.
+// The DELETE or UPDATE is sent also when there was no row: another session may have written one since, and from here on
+// it has to wait.
 bool QRVDBLobHandler::store(const Row &row, Overwrite overwrite, const Object &object) {
   if (overwrite == KEEP_EXISTING) return insertLob(row, object);
   if (!row.hasFurtherColumns) return deleteLob(row) && insertLob(row, object);
