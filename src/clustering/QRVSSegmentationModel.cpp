@@ -67,10 +67,9 @@ short QRVSSegmentationModel::build() {
   using Step = short (QRVSSegmentationModel::*)();
   for (const Step step :
        {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
-        &QRVSSegmentationModel::findUsualNumbers, &QRVSSegmentationModel::replaceCoarseBuckets,
-        &QRVSSegmentationModel::convertAct2SupplFields, &QRVSSegmentationModel::prepareFields,
-        &QRVSSegmentationModel::buildFirstSegment, &QRVSSegmentationModel::doSegmentation,
-        &QRVSSegmentationModel::copyRestInResult}) {
+        &QRVSSegmentationModel::findUsualNumbers, &QRVSSegmentationModel::convertAct2SupplFields,
+        &QRVSSegmentationModel::prepareFields, &QRVSSegmentationModel::buildFirstSegment,
+        &QRVSSegmentationModel::doSegmentation, &QRVSSegmentationModel::copyRestInResult}) {
     if (const short rc = (this->*step)(); rc < 0) return rc;
   }
   return 0;
@@ -196,7 +195,8 @@ short QRVSSegmentationModel::doPrePass(Look lookAtRecord) {
   return rc;
 }
 
-// Takes more passes, but only when a continuous field has wrong numbers, or outliers that the task treats.
+// Takes more passes, but only when a continuous field has wrong numbers, outliers that the task treats, or limits that
+// are far away. Any of them may have left all usual numbers in one bucket; the last pass counts them in new ones.
 short QRVSSegmentationModel::findUsualNumbers() {
   std::vector<QRVSUsualNumbersSearch> searches;
   for (const QRVFieldSettings &settings : ivFields)
@@ -210,38 +210,23 @@ short QRVSSegmentationModel::findUsualNumbers() {
     if (rc < 0) return rc;
     for (QRVSUsualNumbersSearch &search : searches) search.endPass();
   }
-  for (const QRVSUsualNumbersSearch &search : searches)
-    if (search.hasFoundOthers()) ivUsualNumbers[&search.getField()] = search.getUsualNumbers();
-  return 0;
-}
 
-// Wrong numbers and limits that are far away may have left all usual numbers in one bucket. Counts such fields once
-// more, in other buckets.
-short QRVSSegmentationModel::replaceCoarseBuckets() {
-  std::vector<std::pair<QRVNumericField *, QRVContinuousStatistics>> replaced;
-  for (const QRVFieldSettings &settings : ivFields) {
-    if (settings.usage != QRV_ACTIVE || !isContinuous(settings)) continue;
-    auto &field = static_cast<QRVNumericField &>(*settings.field);
-    const auto found = ivUsualNumbers.find(&field);
-    const bool areAllUsual = found == ivUsualNumbers.end();
-    const auto numbers = areAllUsual ? field.numericStats() : found->second;
-    if (!numbers) continue;  // they lie on a cycle
+  std::vector<QRVNumericField *> laidOutAnew;
+  for (const QRVSUsualNumbersSearch &search : searches) {
+    QRVNumericField &field = search.getField();
+    const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
+    if (search.hasFoundOthers()) ivUsualNumbers[&field] = usual;
     const bool isSpoilt =
-        field.hasOwnBuckets() ? isTooCoarse(*field.getContStatistics(), *numbers) : !areAllUsual;
+        field.hasOwnBuckets() ? isTooCoarse(*field.getContStatistics(), usual) : search.hasFoundOthers();
     if (!isSpoilt) continue;
-    replaced.emplace_back(&field, *field.getContStatistics());
-    field.initContStatistics(*numbers);
+    field.initContStatistics(usual);
+    laidOutAnew.push_back(&field);
   }
-  if (replaced.empty()) return 0;
-
-  const short rc = doPrePass([&replaced] {
-    for (auto &[field, before] : replaced) field->updateContStatistics();
+  if (laidOutAnew.empty()) return 0;
+  const short rc = doPrePass([&laidOutAnew] {
+    for (QRVNumericField *field : laidOutAnew) field->updateContStatistics();
   });
-  for (auto &[field, before] : replaced) {
-    field->completeContStatistics();
-    // A field that says nothing either way is described as it was.
-    if (!hasFrequentBuckets(*field->getContStatistics())) field->setStatistics(before);
-  }
+  for (QRVNumericField *field : laidOutAnew) field->completeContStatistics();
   return rc;
 }
 

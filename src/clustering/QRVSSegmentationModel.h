@@ -44,7 +44,6 @@ private:
   short start();
   short gatherStatistics();
   short findUsualNumbers();
-  short replaceCoarseBuckets();
   short convertAct2SupplFields();
   short prepareFields();
   short buildFirstSegment();

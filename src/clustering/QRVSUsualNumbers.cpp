@@ -57,7 +57,7 @@ QRVSUsualNumbers::Summary QRVSUsualNumbers::of(const QRVNumericField &field) {
   };
   QRVSUsualNumbers usual(summarize([](double) { return true; }), counted.totalFrequency);
   const auto isNear = [&usual](double value) { return usual.isNear(value); };
-  while (usual.mayHoldWrongOnes() && usual.leaveOutAllBut(summarize(isNear))) continue;
+  while (usual.leaveOutAllBut(summarize(isNear))) continue;
   return usual.get();
 }
 

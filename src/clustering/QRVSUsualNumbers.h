@@ -19,7 +19,8 @@ public:
       : ivNumbers(numbers), ivMostWrong(records / cvRecordsForOneWrong) {}
   const Summary &get() const { return ivNumbers; }
 
-  // A quick look, which spares fields without wrong numbers the search. A histogram of all numbers makes it sharper.
+  // A quick look, which spares fields without wrong numbers the search. A histogram of all numbers makes it sharper:
+  // amounts often have a long tail that is not wrong.
   bool mayHoldWrongOnes() const;
   bool mayHoldWrongOnes(const QRVContinuousStatistics &histogram) const;
   bool isNear(double number) const {
