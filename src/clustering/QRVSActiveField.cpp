@@ -95,17 +95,20 @@ void QRVSActiveField::layOutBuckets(const QRVSUsualNumbers::Summary *usual) {
       ivRows[i].point = std::midpoint(bucket.lowerLimit, bucket.upperLimit);
     ivLimits.push_back(bucket.upperLimit);
   }
-  layOutOpenBucket(0, ivRows[1].point.has_value(), usual);
-  layOutOpenBucket(last, ivRows[last - 1].point.has_value(), usual);
+  layOutOpenBucket(0, usual);
+  layOutOpenBucket(last, usual);
   ivHasPoints = std::ranges::any_of(ivRows, [](const Row &row) { return row.point.has_value(); });
 }
 
 // The first and the last bucket hold what lies beyond the limits of the histogram, and reach to the extreme usual
-// number. Their members count as one number when the task treats outliers, since all that are left lie on the limit;
-// where all buckets are too narrow; and where only wrong numbers lie in this one.
-void QRVSActiveField::layOutOpenBucket(long number, bool areNarrow, const QRVSUsualNumbers::Summary *usual) {
-  const auto [lower, upper, frequency, valuesSum, squaresSum] =
-      ivNumber->getContStatistics()->getBucket(number);
+// number. Their members count as one number
+//   - when the task treats outliers, since all that are left lie on the limit;
+//   - when only wrong numbers lie there;
+//   - when a frequent value does, such as 100 among percentages: the last limit may be the largest number itself;
+//   - when those of the bucket next to it do.
+void QRVSActiveField::layOutOpenBucket(long number, const QRVSUsualNumbers::Summary *usual) {
+  const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
+  const auto [lower, upper, frequency, valuesSum, squaresSum] = histogram.getBucket(number);
   const QRV_OutlierTreatment treatment = ivNumber->getOutlierTreatment();
   const double extreme = number == 0 ? lower : upper;
   const double limit = number == 0 ? ivNumber->getLowerLimit() : ivNumber->getUpperLimit();
@@ -113,12 +116,14 @@ void QRVSActiveField::layOutOpenBucket(long number, bool areNarrow, const QRVSUs
   const bool hasTreated = ivNumber->hasLimits() && treatment != QRV_AS_IS && isBeyond;
   const double width =
       usual ? std::min(upper, usual->maximum) - std::max(lower, usual->minimum) : upper - lower;
+  const bool isFrequent = frequency >= cvFrequent * histogram.getTotalFrequency();
+  const bool isNextOnePoint = ivRows[number == 0 ? 1 : number - 1].point.has_value();
 
   Row &row = ivRows[number];
   row.takesPart = frequency > 0 && (treatment == QRV_AS_IS || (treatment == QRV_AS_EXTREME && hasTreated));
   if (hasTreated)
     row.point = limit;
-  else if (!ivIntegrals->canMeasure(width) && (areNarrow || usual))
+  else if (!ivIntegrals->canMeasure(width) && (usual || isFrequent || isNextOnePoint))
     row.point = extreme;
   else
     row.ownVote = width > 0 ? 1 / width : 0;

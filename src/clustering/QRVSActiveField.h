@@ -16,6 +16,8 @@
 
 class QRVSActiveField {
 public:
+  static constexpr double cvFrequent = 0.02;  // the part of the records that has a frequent value
+
   // The place is that of the field among the discrete fields of the result, or among the continuous ones.
   // Raises a warning for each setting that it cannot use; rc becomes 1 when that concerns the distance unit, and
   // negative when the build is to stop. A continuous field is measured by its usual numbers; without them, by all.
@@ -89,7 +91,7 @@ private:
   long indexOf(const QRVString &value);
   short compareNumbers();
   void layOutBuckets(const QRVSUsualNumbers::Summary *usual);
-  void layOutOpenBucket(long number, bool areNarrow, const QRVSUsualNumbers::Summary *usual);
+  void layOutOpenBucket(long number, const QRVSUsualNumbers::Summary *usual);
 
   QRVField *ivField;
   const QRVNumericField *ivNumber;  // the same; null for categories

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr long cvDefaultNbOfSegments = 10;
-constexpr double cvFrequent = 0.02;  // the part of the records that has a frequent value
 
 bool isContinuous(const QRVFieldSettings &settings) {
   return settings.field->getFieldType() == QRV_CONTINUOUS;
@@ -23,7 +22,7 @@ bool hasTwoFrequent(std::span<const long> frequencies, double records) {
     secondMost = std::max(secondMost, std::min(most, frequency));
     most = std::max(most, frequency);
   }
-  return secondMost >= cvFrequent * records;
+  return secondMost >= QRVSActiveField::cvFrequent * records;
 }
 
 // Limits that are far away, such as 1e100 for none, leave all numbers in one wide bucket.

@@ -314,6 +314,20 @@ TEST_F(SegmentationModelTest, EqualNumbersAreAlikeOnEveryScale) {
   }
 }
 
+// Where the buckets end at the largest number, it lies beyond them.
+TEST_F(SegmentationModelTest, TheLargestNumberMayBeAGroup) {
+  for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING}) {
+    Clustering clustering({{"PERCENT", QRV_NUMERIC}});
+    for (int i = 0; i < 3000; ++i)
+      clustering.append(std::to_string(i % 3 == 2 ? 100 : 20 + 35 * (i % 3) + i % 1000 / 100.0).c_str());
+    auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+    percent.setLimits(0, 100);
+    percent.setOutlierTreatment(treatment);
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), ElementsAre(1000, 1000, 1000));
+  }
+}
+
 TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {
   Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}});
   clustering.append("m| f| m| f|");
