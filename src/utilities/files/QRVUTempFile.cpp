@@ -27,6 +27,7 @@ using Registry = std::map<uint64_t, Registration>;  // in the order of registrat
 
 Registry &registry = *new Registry;  // never destroyed: static objects may own files to the very end
 std::atomic_flag registryLock;
+std::atomic<bool> hasEnded = false;  // the process, normally: other threads may still make files
 
 // While one of these objects lives, signals for its thread wait.
 class SignalsBlocked {
@@ -57,7 +58,10 @@ private:
 
 void hookTheEnds() {
   const auto removeOnSignal = [] { QRVUFile::removeRegisteredFiles(true); };
-  QRVUProcess::atNormalExit([] { QRVUFile::removeRegisteredFiles(false); });
+  QRVUProcess::atNormalExit([] {
+    hasEnded = true;
+    QRVUFile::removeRegisteredFiles(false);
+  });
   QRVUProcess::atTheEnd(removeOnSignal);
   // These signals end a process only when it has no handler for them. A server that has one lives on, and
   // needs its files.
@@ -75,8 +79,11 @@ uint64_t registerFile(const std::string &path, bool onSignal) {
   Registry entry;
   const uint64_t id = ++last;
   entry.emplace(id, Registration{path, onSignal});
-  const RegistryLock lock;
-  registry.merge(entry);
+  {
+    const RegistryLock lock;
+    registry.merge(entry);
+  }
+  if (hasEnded) QRVUFile::removeRegisteredFiles(false);
   return id;
 }
 

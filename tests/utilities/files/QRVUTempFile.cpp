@@ -84,6 +84,19 @@ TEST_F(TempFile, isRemovedAtTheEndOfTheProcess) {
   EXPECT_EQ(3, files());
 }
 
+// Other threads may still make files when the others have been removed.
+TEST_F(TempFile, isRemovedWhenItIsMadeDuringTheEndOfTheProcess) {
+  static const std::string late = directory;
+  EXPECT_EXIT(
+      {
+        std::atexit([] { registerTwo(late); });  // runs after what the first file registers
+        registerTwo(directory);
+        std::exit(0);
+      },
+      ExitedWithCode(0), "^$");
+  EXPECT_EQ(0, files());
+}
+
 TEST_F(TempFile, isRemovedByALesserSignalOnlyIfThatEndsTheProcess) {
   EXPECT_EXIT((registerTwo(directory), raise(SIGALRM)), KilledBySignal(SIGALRM), "^$");
   EXPECT_EQ(1, files());
