@@ -5,7 +5,9 @@
 #include <array>
 #include <cmath>
 
-double calcSimilarity(double distance, double unit);
+#include "export.h"
+
+QRV_EXPORT double calcSimilarity(double distance, double unit);
 
 // Integrals of the similarity. With them a number is compared with a whole bucket of a histogram at once,
 // without any exponential: the integral over the bucket is the difference of two look-ups, one for each

@@ -9,6 +9,7 @@
 #include <cstdint>
 
 #include "QRVTimer.h"
+#include "export.h"
 
 // The phases of a build, in their order.
 enum QRVSPhase { QRVS_STARTING, QRVS_STATISTICS, QRVS_SEGMENTATION, QRVS_WRITING_RESULT, QRVS_FINISHED };
@@ -27,7 +28,7 @@ struct QRVSWork {
   long scorings = 0;          // of a record for a segment
 };
 
-class QRVSTimeBudget {
+class QRV_EXPORT QRVSTimeBudget {
 public:
   QRVSTimeBudget(long minutes, double minPercData)  // without a limit when it is 0
       : ivDesiredExecTime(60 * minutes), ivMinPercData(minPercData) {}

@@ -220,11 +220,11 @@ short QRVMiningParameters::checkParameters() {
   return 0;
 }
 
-QRV_EXPORT bool QRVFieldSettings::dropWeight() {
+bool QRVFieldSettings::dropWeight() {
   return std::exchange(weight, 1) != 1;
 }
 
-QRV_EXPORT bool QRVFieldSettings::dropOutlierTreatment() {
+bool QRVFieldSettings::dropOutlierTreatment() {
   if (!isNumeric()) return false;
   QRVNumericField &numeric = static_cast<QRVNumericField &>(*field);
   const bool hadOne = numeric.getOutlierTreatment() != QRV_AS_IS;

@@ -18,10 +18,11 @@
 #include "QRVHRXDataCursorCS.h"
 #include "QRVResultType.h"
 #include "QRVTaskElement.h"
+#include "export.h"
 
 // What the task says about a field of the training data. Limits, outlier treatment and name mapping are in
 // the field.
-struct QRVFieldSettings {
+struct QRV_EXPORT QRVFieldSettings {
   QRVField *field;  // of the training cursor
   double weight = 1;
 

@@ -16,6 +16,7 @@
 #include "FlatTax.h"
 #include "HashTree.h"
 #include "Names.h"
+#include "export.h"
 
 struct QRVDItemConstraints;
 
@@ -29,7 +30,7 @@ struct ItemFinder {
 };
 
 // Each eval takes the lists of all items, or null without a taxonomy.
-struct Term {
+struct QRV_EXPORT Term {
   Item item = NoItem;  // an unknown name is in no itemset
   bool anc_flag = false, desc_flag = false;
 
@@ -37,12 +38,12 @@ struct Term {
   bool eval(const String &itemset, const FlatTax *taxonomy) const;
 };
 
-struct Conjunct {
+struct QRV_EXPORT Conjunct {
   std::vector<Term> terms;
   bool eval(const String &itemset, const FlatTax *taxonomy) const;
 };
 
-struct Condition {
+struct QRV_EXPORT Condition {
   std::vector<Conjunct> conj;
   bool exclude = false;
 
@@ -52,10 +53,10 @@ struct Condition {
   bool noConjunct() const;  // it is a plain list of terms
 };
 
-Condition get_constraints(const QRVDItemConstraints &constraints, const ItemFinder &find);
+QRV_EXPORT Condition get_constraints(const QRVDItemConstraints &constraints, const ItemFinder &find);
 
 // All items that any term of a condition accepts: the search tests an item with one bit.
-class ItemSelect {
+class QRV_EXPORT ItemSelect {
 public:
   ItemSelect(const Condition &condition, int32_t size, const Taxonomy *taxonomy);
 
@@ -71,6 +72,6 @@ private:
 };
 
 // Removes the itemsets that are not wanted, from the trees up to the first empty one.
-void check_condition(Levels &trees, const Condition &condition, const Taxonomy *taxonomy);
+QRV_EXPORT void check_condition(Levels &trees, const Condition &condition, const Taxonomy *taxonomy);
 
 }  // namespace assoc

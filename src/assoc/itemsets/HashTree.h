@@ -18,12 +18,13 @@
 #include <memory>
 
 #include "StringArr.h"
+#include "export.h"
 
 namespace assoc {
 
 class Customer;
 
-class HashTree {
+class QRV_EXPORT HashTree {
 public:
   HashTree(int32_t maxlist, int32_t fanout);
 
@@ -161,10 +162,10 @@ void HashTree::forEachNode(NodeId id, Visit visit) const {
 }
 
 // Moves all itemsets of one tree into another.
-void add(HashTree &to, HashTree &from);
+QRV_EXPORT void add(HashTree &to, HashTree &from);
 
 // The trees of a search by the length of their itemsets.
-class Levels {
+class QRV_EXPORT Levels {
 public:
   int32_t longest() const { return static_cast<int32_t>(ivTrees.size()) - 1; }  // no tree is behind it
   HashTree *operator[](int32_t length) const { return length <= longest() ? ivTrees[length].get() : nullptr; }
@@ -183,7 +184,7 @@ public:
   explicit HashTreeIter(const HashTree &tree) : StringArrIter(tree.get_all()) {}
 };
 
-class HashTreePoke {
+class QRV_EXPORT HashTreePoke {
 public:
   explicit HashTreePoke(const HashTree &tree) : ivNext(tree) {}
   size_t operator()(std::span<String *> batch);  // returns how many it has put there

@@ -13,10 +13,11 @@
 
 #include "Item.h"
 #include "QRVDAssocItemset.h"
+#include "export.h"
 
 namespace assoc {
 
-class String : public QRVDAssocItemset {
+class QRV_EXPORT String : public QRVDAssocItemset {
 public:
   explicit String(std::vector<Item> items = {}, int32_t support = 0)
       : QRVDAssocItemset{std::move(items), support} {}
@@ -77,7 +78,7 @@ struct Measures {
   int32_t level = 0;            // the depths of the items in the taxonomy, added up
 };
 
-class XString final : public String, public Measures {
+class QRV_EXPORT XString final : public String, public Measures {
 public:
   explicit XString(String itemset, const Measures &measures = {})
       : String(std::move(itemset)), Measures(measures) {}
@@ -92,7 +93,7 @@ public:
 };
 
 // One object serves a whole pass. With its index it tells in one step whether it holds an item.
-class Transaction final : public String {
+class QRV_EXPORT Transaction final : public String {
 public:
   explicit Transaction(size_t capacity = 0) { ivItems.reserve(capacity); }
 
@@ -114,10 +115,14 @@ private:
 
 // ---- Orders: negative when a comes first, positive when b does --------------------------------------------
 
-int64_t str_cmp(const String &a, const String &b);           // the shorter one, then by items
-int64_t str_2_cmp(const String &a, const String &b);         // the same, but the first item counts last
-int64_t str_dispcmp(const String &a, const String &b);       // the longer one, then by group, then by items
-int64_t str_dispcmp_pval(const String &a, const String &b);  // the lower p-value, then the higher lift
-int64_t qsort_lvlcmp(const XString &a, const XString &b);    // the lower level
+// The shorter one, then by items. For the second, the first item counts last.
+QRV_EXPORT int64_t str_cmp(const String &a, const String &b);
+QRV_EXPORT int64_t str_2_cmp(const String &a, const String &b);
+// The longer one, then by group, then by items.
+QRV_EXPORT int64_t str_dispcmp(const String &a, const String &b);
+// The lower p-value, then the higher lift.
+QRV_EXPORT int64_t str_dispcmp_pval(const String &a, const String &b);
+// The lower level.
+QRV_EXPORT int64_t qsort_lvlcmp(const XString &a, const XString &b);
 
 }  // namespace assoc

@@ -5,10 +5,11 @@
 #include <algorithm>
 
 #include "Itemset.h"
+#include "export.h"
 
 namespace assoc {
 
-class StringArr {
+class QRV_EXPORT StringArr {
 public:
   explicit StringArr(size_t capacity = 0) { ivStrings.reserve(capacity); }
 
@@ -54,7 +55,7 @@ private:
 };
 
 // Delivers the itemsets of a list one by one, and then null.
-class StringArrIter {
+class QRV_EXPORT StringArrIter {
 public:
   explicit StringArrIter(StringArr list) : ivList(std::move(list)) {}
   String *operator()();

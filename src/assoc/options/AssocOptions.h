@@ -7,6 +7,7 @@
 #include <string>
 
 #include "DaccDbIter.h"
+#include "export.h"
 
 class QRVAssocSeqPatParameters;
 struct QRVDItemConstraints;
@@ -24,7 +25,7 @@ enum class ConstraintKind {
 };
 
 // What is searched, and how.
-struct PatternPar {
+struct QRV_EXPORT PatternPar {
   // One of the two is given and the other is NotGiven, or neither is above 0. find_support completes them.
   static constexpr int32_t NotGiven = -2;
   static constexpr double Sampled = -0.01;  // a support that the data decides, and a sample is asked for
@@ -91,12 +92,12 @@ inline double confidenceOf(double given) {
 }
 
 // Each of these returns 0, or -2 for the first value that is refused, which has been raised.
-short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &parameters);
-short read_args(PatternPar &pp, ControlPar &cp, std::span<const std::string_view> words);
+QRV_EXPORT short get_args(PatternPar &pp, ControlPar &cp, const QRVAssocSeqPatParameters &parameters);
+QRV_EXPORT short read_args(PatternPar &pp, ControlPar &cp, std::span<const std::string_view> words);
 // Completes the minimum support as a count and as a fraction. Without either, the data decides.
-short find_support(PatternPar &pp, const DbStat &stat);
+QRV_EXPORT short find_support(PatternPar &pp, const DbStat &stat);
 
 // The words between blanks, tabs and line feeds.
-std::vector<std::string_view> tokenize_string(std::string_view text);
+QRV_EXPORT std::vector<std::string_view> tokenize_string(std::string_view text);
 
 }  // namespace assoc

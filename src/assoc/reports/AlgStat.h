@@ -16,10 +16,11 @@
 #include <vector>
 
 #include "RealTime.h"
+#include "export.h"
 
 namespace assoc {
 
-class AlgStat {
+class QRV_EXPORT AlgStat {
 public:
   // Of the candidates, and of those among them that are large or negative: how many, and their supports.
   struct Counts {
@@ -84,7 +85,7 @@ private:
 };
 
 // With two more columns: how many itemsets the tree had to look at for a hit, and the transaction length.
-class AprioriStat final : public AlgStat {
+class QRV_EXPORT AprioriStat final : public AlgStat {
 public:
   explicit AprioriStat(bool withLength) : AlgStat(false), show_tlen(withLength) {}
 

@@ -14,10 +14,11 @@
 #include <string>
 
 #include "QRVMessages.h"
+#include "export.h"
 
 namespace assoc {
 
-class QRVKProgressIndicator {
+class QRV_EXPORT QRVKProgressIndicator {
 public:
   QRVKProgressIndicator();
 

@@ -3,9 +3,11 @@
 
 #include <cstdint>
 
+#include "export.h"
+
 namespace assoc {
 
-struct WorkingMem {
+struct QRV_EXPORT WorkingMem {
   int64_t budget = 0;
   int64_t itemHashMem = 0, namesMem = 0, taxonomyMem = 0, dbStatMem = 0;  // these stay as they are
   int64_t flatTaxMem = 0, largeMem = 0, generatorMem = 0;

@@ -5,16 +5,18 @@
 #include <cstdint>
 #include <utility>
 
+#include "export.h"
+
 namespace assoc {
 
-struct Search {
+struct QRV_EXPORT Search {
   // Narrows the interval down to the width tol around an x with f(x) = y. When y is not between the values at
   // its ends, it stays as it is, and the standard error stream tells so.
   static void binary(double (*f)(double), double y, double &lo, double &hi, double tol);
 };
 
 // The standard normal distribution, and a table of two by two.
-struct Stat {
+struct QRV_EXPORT Stat {
   static double NormalPDF(double x);
   static double NormalTail(double x);   // the probability of more than x
   static double NormalTail2(double x);  // its estimate for a large x
@@ -26,7 +28,7 @@ struct Stat {
 };
 
 // The number of ways to choose k of n; all but the first give its natural logarithm.
-struct Choose {
+struct QRV_EXPORT Choose {
   static double normal(int32_t n, int32_t k);
   static double Log(int32_t n, int32_t k);
   static double stirling(int32_t n, int32_t k);
@@ -34,7 +36,7 @@ struct Choose {
 };
 
 // Of n trials.
-struct Binomial {
+struct QRV_EXPORT Binomial {
   // The score interval of a proportion, at the level 1 - alpha or for its quantile z.
   using Interval = std::pair<double, double>;
   static Interval CLT_ci(double alpha, double proportion, int32_t n);

@@ -5,12 +5,13 @@
 #include "AssocOptions.h"
 #include "HashTree.h"
 #include "QRVKRuleArr.h"
+#include "export.h"
 
 namespace assoc {
 
 class Taxonomy;
 
-struct RuleGenerator {
+struct QRV_EXPORT RuleGenerator {
   // Appends the rules of all itemsets that have no mark and that the constraints want. The tree holds XString
   // with their ids; the taxonomy may be null.
   static void get_rules(const PatternPar &pp, const ControlPar &cp, const HashTree &tree,

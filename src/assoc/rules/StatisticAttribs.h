@@ -7,6 +7,7 @@
 #include "DbStat.h"
 #include "HashTree.h"
 #include "QRVKRuleArr.h"
+#include "export.h"
 
 namespace assoc {
 
@@ -16,13 +17,13 @@ inline bool isWithinRatio(double value, double expected, double ratio) {
 }
 
 // The level of the confidence intervals, as a fraction. Unless it is above 0 there are no intervals.
-struct ConfidenceLevel {
+struct QRV_EXPORT ConfidenceLevel {
   explicit ConfidenceLevel(double level);
   std::optional<double> z;  // searched once for all itemsets
 };
 
 // Supports are taken as parts of so many transactions, or customers.
-struct StatisticAttribs {
+struct QRV_EXPORT StatisticAttribs {
   static void setPvalLiftConf(XString &itemset, const DbStat &db, int32_t base, const ConfidenceLevel &level);
   // The same for all itemsets of a tree that have no mark: a tree of XString, and one of XSequence.
   static void itemsets_pv_lift_ci(HashTree &tree, const DbStat &db, int32_t base,

@@ -25,6 +25,7 @@
 #include "HashTree.h"
 #include "QRVKProgressIndicator.h"
 #include "QRVKRuleArr.h"
+#include "export.h"
 
 namespace assoc {
 
@@ -34,29 +35,31 @@ class Names;
 
 // Empty trees that suit the data: for any itemsets, for candidates of one length, and for large itemsets,
 // which are only looked up.
-std::unique_ptr<HashTree> new_HashTree(const DbStat &stat);
-std::unique_ptr<HashTree> new_HashTree(const DbStat &stat, int32_t length, bool byCustomer = false);
-std::unique_ptr<HashTree> new_cHashTree(const DbStat &stat);
+QRV_EXPORT std::unique_ptr<HashTree> new_HashTree(const DbStat &stat);
+QRV_EXPORT std::unique_ptr<HashTree> new_HashTree(const DbStat &stat, int32_t length,
+                                                  bool byCustomer = false);
+QRV_EXPORT std::unique_ptr<HashTree> new_cHashTree(const DbStat &stat);
 
-BitMap create_filter(int32_t range, const HashTree &tree);      // the items of its itemsets
-double filter_ratio(const DbStat &stat, const HashTree &tree);  // their part of all items in the transactions
+// The items of its itemsets, and their part of all items in the transactions.
+QRV_EXPORT BitMap create_filter(int32_t range, const HashTree &tree);
+QRV_EXPORT double filter_ratio(const DbStat &stat, const HashTree &tree);
 // The lists for these items; nothing when they take more bytes than the limit.
-std::optional<FlatTax> create_ftax(const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
-                                   int64_t limit = INT64_MAX);
+QRV_EXPORT std::optional<FlatTax> create_ftax(const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
+                                              int64_t limit = INT64_MAX);
 // The same in the place of earlier lists, whose memory is freed first.
-void prune_ftax(std::optional<FlatTax> &lists, const Taxonomy &taxonomy, const HashTree &tree, int32_t range,
-                int64_t limit = INT64_MAX);
+QRV_EXPORT void prune_ftax(std::optional<FlatTax> &lists, const Taxonomy &taxonomy, const HashTree &tree,
+                           int32_t range, int64_t limit = INT64_MAX);
 
 // The lowest and the highest support that an itemset would have if two parts of it were independent, over all
 // ways to cut it. Parts that are neither among the large itemsets nor in the other tree give no estimate.
 struct SupportEstimate {
   int64_t min_est, max_est;
 };
-SupportEstimate est_support(const String &itemset, const Levels &large, const DbStat &stat,
-                            const HashTree *extra = nullptr);
+QRV_EXPORT SupportEstimate est_support(const String &itemset, const Levels &large, const DbStat &stat,
+                                       const HashTree *extra = nullptr);
 
 // One search. All that it refers to outlives it.
-struct Apriori {
+struct QRV_EXPORT Apriori {
   Db &db;
   PatternPar &pp;
   const ControlPar &cp;

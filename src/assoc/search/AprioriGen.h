@@ -15,10 +15,11 @@
 #include "AlgStat.h"
 #include "HashTree.h"
 #include "QRVKProgressIndicator.h"
+#include "export.h"
 
 namespace assoc {
 
-class AprioriGen {
+class QRV_EXPORT AprioriGen {
 public:
   struct Options {
     const BitMap *select = nullptr;      // null: no constraint
@@ -64,6 +65,6 @@ private:
 
 // Adds candidates to the tree until that comes near to so many bytes, which makes it return true, or until
 // there are no more.
-bool apriori_gen(AprioriGen &generator, HashTree &candidates, int64_t limit);
+QRV_EXPORT bool apriori_gen(AprioriGen &generator, HashTree &candidates, int64_t limit);
 
 }  // namespace assoc

@@ -11,12 +11,13 @@
 #pragma once
 
 #include "Sequence.h"
+#include "export.h"
 
 namespace assoc {
 
 class Customer;
 
-class CustIndex {
+class QRV_EXPORT CustIndex {
 public:
   using Time = int64_t;  // so that gaps can be added
   static constexpr Time Never = -1;

@@ -11,10 +11,11 @@
 #include <memory>
 
 #include "CustIndex.h"
+#include "export.h"
 
 namespace assoc {
 
-class Customer final : public Sequence {
+class QRV_EXPORT Customer final : public Sequence {
 public:
   void add_trans(const Transaction &transaction);
   void reset();

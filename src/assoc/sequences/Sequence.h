@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Itemset.h"
+#include "export.h"
 
 namespace assoc {
 
@@ -15,7 +16,7 @@ class DbStat;
 class HashTree;
 
 // Where it compares itself with a String, that must be a sequence too.
-class Sequence : public String {
+class QRV_EXPORT Sequence : public String {
 public:
   Sequence() = default;
   Sequence(std::vector<Item> items, std::vector<uint8_t> starts, int32_t support = 0)
@@ -46,7 +47,7 @@ protected:
   bool equals(const String &other) const override;
 };
 
-class XSequence final : public Sequence, public Measures {
+class QRV_EXPORT XSequence final : public Sequence, public Measures {
 public:
   explicit XSequence(Sequence sequence, const Measures &measures = {})
       : Sequence(std::move(sequence)), Measures(measures) {}
@@ -57,10 +58,12 @@ public:
 
 // ---- Orders: negative when a comes first, positive when b does --------------------------------------------
 
-int64_t seq_cmp(const Sequence &a, const Sequence &b);    // the shorter one, then by items and marks
-int64_t seq_2_cmp(const Sequence &a, const Sequence &b);  // as if both lacked their first element
+// The shorter one, then by items and marks. The second leaves out the first element of both.
+QRV_EXPORT int64_t seq_cmp(const Sequence &a, const Sequence &b);
+QRV_EXPORT int64_t seq_2_cmp(const Sequence &a, const Sequence &b);
 // More itemsets, then more elements, then by group, then by items.
-int64_t seq_dispcmp(const Sequence &a, const Sequence &b);
-int64_t seq_dispcmp_pval(const Sequence &a, const Sequence &b);  // the lower p-value, then the higher lift
+QRV_EXPORT int64_t seq_dispcmp(const Sequence &a, const Sequence &b);
+// The lower p-value, then the higher lift.
+QRV_EXPORT int64_t seq_dispcmp_pval(const Sequence &a, const Sequence &b);
 
 }  // namespace assoc

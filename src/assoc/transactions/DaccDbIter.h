@@ -4,6 +4,7 @@
 
 #include "ItemHash.h"
 #include "Itemset.h"
+#include "export.h"
 
 class QRVCategoricalField;
 class QRVDataInput;
@@ -19,8 +20,8 @@ enum class DateFormat : int32_t {
 };
 
 // Each gives 0 for a text that is no such date.
-int32_t convert_yymmdd(std::string_view text);
-int32_t convert_yyddd(std::string_view text);
+QRV_EXPORT int32_t convert_yymmdd(std::string_view text);
+QRV_EXPORT int32_t convert_yyddd(std::string_view text);
 
 // The rows, and two of their fields. All outlive the build.
 struct TransactionRows {
@@ -28,7 +29,7 @@ struct TransactionRows {
   const QRVCategoricalField &group, &item;
 };
 
-class DaccDbIter {
+class QRV_EXPORT DaccDbIter {
 public:
   // Opens the cursor; a negative rc has been raised by it. New items get an id only until the dictionary has
   // its orig_nitems. Later they are those of a table that has changed, and are left out.

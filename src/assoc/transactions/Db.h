@@ -7,15 +7,16 @@
 #include "DaccDbIter.h"
 #include "KeptTransactions.h"
 #include "Taxonomy.h"
+#include "export.h"
 
 namespace assoc {
 
 class QRVKProgressIndicator;
 
 // A name for a temporary file in a directory, without one in the current. No file is made.
-std::string tempName(const std::optional<std::string> &directory);
+QRV_EXPORT std::string tempName(const std::optional<std::string> &directory);
 
-class Db {
+class QRV_EXPORT Db {
 public:
   struct Options {
     bool withTaxonomy = false;

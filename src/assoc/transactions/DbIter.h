@@ -8,6 +8,7 @@
 #include "Db.h"
 #include "FlatTax.h"
 #include "QRVSeverity.h"
+#include "export.h"
 
 namespace assoc {
 
@@ -19,7 +20,7 @@ struct Scope {
   const KeptTransactions *rest = nullptr;
 };
 
-class DbIter {
+class QRV_EXPORT DbIter {
 public:
   // With an index length the transactions have their index, and no ids that lie beyond it.
   explicit DbIter(Db &db, const Scope &scope = {}, int32_t indexLength = 0);

@@ -6,12 +6,13 @@
 #pragma once
 
 #include "Itemset.h"
+#include "export.h"
 
 namespace assoc {
 
 class Db;
 
-class DbStat {
+class QRV_EXPORT DbStat {
 public:
   DbStat() = default;
   // Makes the pass; a negative rc has been raised. pairBuckets asks for a table of hashed pairs of at least

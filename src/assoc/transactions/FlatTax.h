@@ -8,10 +8,11 @@
 #pragma once
 
 #include "Taxonomy.h"
+#include "export.h"
 
 namespace assoc {
 
-class FlatTax {
+class QRV_EXPORT FlatTax {
 public:
   // Null selects all items. False when the lists would take more than so many bytes, as those of a very deep
   // taxonomy do; they are incomplete then.

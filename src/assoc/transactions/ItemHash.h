@@ -9,13 +9,14 @@
 
 #include "Item.h"
 #include "QRVString.h"
+#include "export.h"
 
 namespace assoc {
 
-std::string itemKey(int32_t level, std::string_view value);
-std::string_view valueOfKey(std::string_view key);
+QRV_EXPORT std::string itemKey(int32_t level, std::string_view value);
+QRV_EXPORT std::string_view valueOfKey(std::string_view key);
 
-class ItemHash {
+class QRV_EXPORT ItemHash {
 public:
   // The number of slots is a power of two; fill, below 1, is the part of them that may be in use.
   explicit ItemHash(size_t tsize = 16384, double fill = 0.6) : ivSlots(tsize, Empty), ivFill(fill) {}
@@ -51,7 +52,7 @@ private:
 };
 
 // Delivers every slot of a dictionary, an empty one with the id 0. False behind the last.
-class ItemHashPoke {
+class QRV_EXPORT ItemHashPoke {
 public:
   explicit ItemHashPoke(const ItemHash &items) : ivItems(items) {}
   bool operator()(Item &id, std::string_view &key);

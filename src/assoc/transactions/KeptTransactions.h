@@ -7,10 +7,11 @@
 #pragma once
 
 #include "Itemset.h"
+#include "export.h"
 
 namespace assoc {
 
-class KeptTransactions {
+class QRV_EXPORT KeptTransactions {
 public:
   explicit KeptTransactions(int64_t limit) : ivLimit(limit) {}  // bytes
 

@@ -4,12 +4,13 @@
 #include <unordered_map>
 
 #include "ItemHash.h"
+#include "export.h"
 
 class QRVDNameMapping;
 
 namespace assoc {
 
-class Names {
+class QRV_EXPORT Names {
 public:
   Names() = default;
   explicit Names(const ItemHash &items) : ivNames(items.gen_map()) {}  // each item is called by its key
@@ -32,7 +33,7 @@ private:
 
 // The names from name mappings. The first that is given for an item counts; an item without one is called by
 // its value.
-class NumName : public Names {
+class QRV_EXPORT NumName : public Names {
 public:
   struct Mapping {
     const QRVDNameMapping *mapping;

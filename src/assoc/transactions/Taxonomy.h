@@ -9,6 +9,7 @@
 #include <set>
 
 #include "ItemHash.h"
+#include "export.h"
 
 class QRVDTaxonomyPath;
 
@@ -25,7 +26,7 @@ struct TaxNode {
   int64_t memUsed() const { return 16 + (parents.size() > 1 ? 4 * parents.capacity() : 0); }
 };
 
-class Taxonomy {
+class QRV_EXPORT Taxonomy {
 public:
   // Reads the paths upward from the items of the data, which are in the dictionary, and adds the categories
   // to that. Returns 0 with the taxonomy complete, or -2, raised (TaxonomyLoading.cpp).
