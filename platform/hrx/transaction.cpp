@@ -1,5 +1,7 @@
 #include "transaction.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -17,7 +19,7 @@ void Transaction::follow(TokenReader &words) {
     while (!words.atEnd() && !words.next().is(";")) name = words.take();
     const std::string savepoint = "SAVEPOINT " + std::string(name.text);
     const auto found = std::find_if(ivBegun.rbegin(), ivBegun.rend(), [&](const std::string &begun) {
-      return Token{Token::Word, savepoint}.is(begun);
+      return strcasecmp(begun.c_str(), savepoint.c_str()) == 0;
     });
     if (found != ivBegun.rend()) {
       ivBegun.erase(found.base(), ivBegun.end());
