@@ -9,6 +9,7 @@
 //
 // This class is one build, from the first look at the data to the complete result. It stands on
 //
+//   QRVSUsualNumbers  which numbers of a field are not wrong, and how far they spread
 //   QRVSActiveField   how alike the values of a field are, and what they weigh
 //   QRVSSegments      the members of all segments and their votes
 //   QRVSTimeBudget    whether the build will be in time

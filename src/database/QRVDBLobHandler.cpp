@@ -208,7 +208,8 @@ short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, 
   return (isKept || (checkView(*row) && replace(*row, overwrite, object))) && connected.end() ? 0 : QRV_ERROR;
 }
 
-// What becomes of the other columns of a view is up to its triggers, which may know only DELETE and INSERT.
+// A view counts as a table without further columns: what becomes of them is up to its triggers, which may know only
+// DELETE and INSERT.
 bool QRVDBLobHandler::checkView(Row &row) {
   if (!row.hasFurtherColumns) return true;
   bool exists = false;
