@@ -1,7 +1,6 @@
 // The table function on records of five numbers and five categories, with full trees of several depths,
 // beside a bare loop that finds the values in the same texts and reads the numbers. The counter "us" is the
-// CPU time of a row in microseconds. Those of "wide" have 290 columns
-// more, of which the model knows the first half.
+// CPU time of a row in microseconds. The records of "wide" have 290 columns more, of which the model knows half.
 #include <charconv>
 #include <ctime>
 #include <random>
