@@ -43,7 +43,7 @@ bool replaces(short severity, short current) {
 
 }  // namespace
 
-QRV_EXPORT std::string_view QRVMessage::withoutNumber() const {
+std::string_view QRVMessage::withoutNumber() const {
   const size_t numberLength = QRVMessageCatalog::fullNumber(number, severity).length();
   return text.view().substr(std::min<size_t>(numberLength, text.length()));
 }

@@ -21,6 +21,7 @@
 #include "QRVMemory.h"
 #include "QRVStatus.h"
 #include "QRVULogFile.h"
+#include "export.h"
 
 class QRVHRXDatabaseDescr;
 class QRVErrorLog;
@@ -29,7 +30,7 @@ class QRVReportTable;
 struct QRVKernelInfo;
 struct QRVProgress;
 
-struct QRVMessage {
+struct QRV_EXPORT QRVMessage {
   short severity = QRV_INFORMATION;
   msg::Number number{};  // 0: none
   QRVString text;        // "E 2756: A record cannot be written ..."
