@@ -62,10 +62,20 @@ constexpr struct {
   std::string_view part;
   Meaning meaning;
 } parts[] = {
-    {"BOOL", {"SMALLINT", true}},                            // many programs write 't' or 'true'
-    {"POINT", openNumber},        {"INTERVAL", openNumber},  // no INT is meant there
-    {"INT", {"INTEGER"}},         {"CHAR", {"VARCHAR"}},    {"CLOB", {"VARCHAR"}}, {"TEXT", {"VARCHAR"}},
-    {"BLOB", {"BLOB"}},           {"REAL", {"DOUBLE"}},     {"FLOA", {"DOUBLE"}},  {"DOUB", {"DOUBLE"}},
+    // Many programs write 't' or 'true'.
+    {"BOOL", {"SMALLINT", true}},
+    // No INT is meant there.
+    {"POINT", openNumber},
+    {"INTERVAL", openNumber},
+    // SQLite's own rule.
+    {"INT", {"INTEGER"}},
+    {"CHAR", {"VARCHAR"}},
+    {"CLOB", {"VARCHAR"}},
+    {"TEXT", {"VARCHAR"}},
+    {"BLOB", {"BLOB"}},
+    {"REAL", {"DOUBLE"}},
+    {"FLOA", {"DOUBLE"}},
+    {"DOUB", {"DOUBLE"}},
 };
 
 Meaning meaningOf(std::string_view name) {

@@ -188,7 +188,9 @@ bool KeptResults::isPure(const std::string &function) {
   if (const auto known = ivPureFunctions.find(function); known != ivPureFunctions.end()) return known->second;
   const CompiledStatement pure = compiled(ivDatabase, pureFunctionQuery);
   sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
-  return ivPureFunctions[function] = isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
+  const bool answer = isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
+  ivPureFunctions.emplace(function, answer);
+  return answer;
 }
 
 void KeptResults::noteNewFunction() {
