@@ -1,7 +1,7 @@
 // A table as a data source in a parameter text. Behind the description of its database (QRVHRXDatabaseDescrCS.h)
 // these follow, in this order; all but the table and the last word may be left out:
 //
-//   schema SALES
+//   schema SALES                as the catalog spells it; without it the userid counts, or the login name, as it stands
 //   table ORDERS OF MAY         the rest of the line
 //   allcolumns                  all that can be mined, each as the kind of field that its type calls for
 //   numberOfColumns 1
