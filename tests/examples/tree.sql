@@ -28,9 +28,10 @@ SELECT pmml('<PMML version="2.0"><DataDictionary><DataField name="X" optype="con
     <Node score="a"><True/></Node>
   </Node></TreeModel></PMML>');
 
--- More categories than a line should name; and, in a longer condition, one within another.
+-- A condition that just fits; more categories than a line should name; and, in a longer condition, one within another.
 SELECT pmml('<PMML version="2.0"><TreeModel modelName="long"><MiningSchema><MiningField name="C" usageType="predicted"/></MiningSchema>
   <Node score="a"><True/>
+    <Node score="d"><SimplePredicate field="前年度の購入金額の合計（税抜き）" operator="lessThan" value="1234567"/></Node>
     <Node score="b"><CompoundPredicate booleanOperator="or">' || G || '</CompoundPredicate></Node>
     <Node score="c"><CompoundPredicate booleanOperator="or">' || G || '<CompoundPredicate booleanOperator="and">' || G ||
       '</CompoundPredicate><SimplePredicate field="H" operator="lessThan" value="0"/></CompoundPredicate></Node>
