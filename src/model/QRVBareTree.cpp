@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::string_view Begin = "<Extension", End = "</Extension>";
+constexpr std::string_view Begin = "<Extension", End = "</Extension";
 constexpr std::string_view BeginOfPrunedNodes = "<Extension name=\"prunedNodes\"";
 
 // How the Extensions begin that are left out. The first is the longest.
@@ -55,7 +55,8 @@ bool QRVBareTree::take(std::u16string_view piece) {
       ivDocument += text.substr(kept, at - kept);
       ivDepth = 1;
     } else if (startsWith(tag, End)) {
-      if (--ivDepth == 0) kept = at + End.size();
+      if (tag[End.size()] != bigEndian('>')) return false;
+      if (--ivDepth == 0) kept = at + End.size() + 1;
     } else if (startsWith(tag, Begin)) {
       const bool hasPrunedNodes = startsWith(tag, BeginOfPrunedNodes);
       const char16_t next = tag[hasPrunedNodes ? BeginOfPrunedNodes.size() : Begin.size()];

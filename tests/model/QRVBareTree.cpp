@@ -45,12 +45,13 @@ TEST(BareTree, LacksWhatNoRecordNeedsHoweverTheDocumentIsDivided) {
 }
 
 TEST(BareTree, IsOnlyTakenFromADocumentThatTheSystemWrites) {
-  const std::pair<const char *, const char *> cases[] = {
+  const std::pair<std::string, const char *> cases[] = {
       {"Quarrox", "Other"},
       {"\"2.0\"", "\"1.1\""},
       {"<PMML", "<!DOCTYPE PMML><PMML"},
       {"<Node score=\"b\">", "<!--</Extension>--><Node score=\"b\">"},
       {"<Extension><Partition/>", "<Extension name=\"other\"><Partition/>"},
+      {partition, "<Extension><Other/><Extension><Partition/></Extension ></Extension>"},
       {"</Extension></TreeModel>", "</TreeModel>"},
   };
   for (const auto &[piece, other] : cases) EXPECT_EQ(leftOf(replaced(tree, piece, other)), "whole") << other;
