@@ -94,6 +94,7 @@ QRVTreeClassifParameters::QRVTreeClassifParameters(short &rc, const QRVString &t
                                                    const QRVLangContext *inputModelContext)
     : QRVClassificationParameters(database) {
   ivKernelKind = QRV_TREE_KERNEL;
+  if (inputModel) ivInputModelHash = std::hash<std::string_view>()(inputModel->bytes);
   readTask(rc, "QRVTreeClassifParameters", task, inputModel, inputModelContext);
   ivResultType = ivTestTask ? QRV_TREE_CLASSIFICATION_TEST : QRV_TREE_CLASSIFICATION;
   ivClassificationResult.setResultType(ivResultType);

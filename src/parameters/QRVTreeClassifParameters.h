@@ -17,6 +17,7 @@ public:
   const QRVDValueMapping *ivCostMatrix = nullptr;
   double ivCostRate = 100;      // percent
   QRVDOMDocument ivInputModel;  // of a test; its engine takes it
+  size_t ivInputModelHash = 0;  // of the bytes that it was made from: the engine may be given another model
   QRVDClassificationResult ivClassificationResult;
 
 protected:

@@ -10,13 +10,15 @@
 namespace {
 
 // The document may be as large as the model, and ends before the records come. That of a test task has been
-// parsed already, for the fields that the test needs.
+// parsed already, for the fields that the test needs; but a caller may go on with other models.
 short readTree(QRVTreeClassifParameters &parameters, QRVHeadedModel &stored, TreeClassifier &classifier) {
   traceStep("getPMMLUTF16BEInBuffer called");
   const std::optional<std::string_view> pmml = stored.getPMMLOfBareTree();
   if (!pmml) return QRV_ERROR;
   traceStep("parseDocument called");
-  QRVDOMDocument document = std::exchange(parameters.ivInputModel, {});
+  QRVDOMDocument document;
+  if (std::hash<std::string_view>()(*pmml) == parameters.ivInputModelHash)
+    document = std::exchange(parameters.ivInputModel, {});
   if (!document.getDOMDocumentElement()) {
     const short rc = QRVDOMDocument::parseDocument({*pmml}, {.isUTF16BE = true}, document);
     if (rc < 0) return rc;

@@ -42,6 +42,17 @@ protected:
     return *parameters;
   }
 
+  QRVTreeClassifParameters &testTaskFor(QRVHeadedModel &tree) {
+    const QRVDMemData document{tree.getPMMLOfBareTree().value()};
+    const QRVLangContext context{.isUTF16BE = true};
+    short rc = 0;
+    parameters.emplace(rc,
+                       "<DataMining><ClasTestTask>" + miningData + dataSpec + "</ClasTestTask></DataMining>",
+                       connection, &document, &context);
+    EXPECT_EQ(rc, 0);
+    return *parameters;
+  }
+
   QRVHRXDatabaseDescrCS connection{QRVHRXDatabaseDescrCS::ofCaller};
   std::optional<QRVTreeClassifParameters> parameters;
   std::unique_ptr<QRVHeadedModel> model;
@@ -101,16 +112,27 @@ TEST_F(BuildEntry, ATestParsesItsModelOnceAndWithoutWhatNoRecordNeeds) {
     EXPECT_THAT(text(bare), Not(testing::HasSubstr(piece)));
   }
 
-  const QRVDMemData document{bare};
-  const QRVLangContext context{.isUTF16BE = true};
-  short rc = 0;
-  parameters.emplace(rc,
-                     "<DataMining><ClasTestTask>" + miningData + dataSpec + "</ClasTestTask></DataMining>",
-                     connection, &document, &context);
+  QRVTreeClassifParameters &task = testTaskFor(*model);
   std::unique_ptr<QRVHeadedModel> test;
-  EXPECT_EQ(qrvTreeClassTest(*parameters, test, *model), 0);
+  EXPECT_EQ(qrvTreeClassTest(task, test, *model), 0);
+  short rc = 0;
   EXPECT_EQ(test->getErrorRate(rc), model->getErrorRate(rc));
-  EXPECT_FALSE(parameters->ivInputModel.getDOMDocumentElement());
+  EXPECT_FALSE(task.ivInputModel.getDOMDocumentElement());
+}
+
+TEST_F(BuildEntry, ATestTakesTheTreeThatItIsGivenWhicheverItsTaskWasMadeFor) {
+  const Messages messages;
+  std::unique_ptr<QRVHeadedModel> leaf, test;
+  ASSERT_EQ(qrvTreeClassBuild(parametersWith("", "maxTreeDepth='1'"), leaf), 0);
+  ASSERT_EQ(qrvTreeClassBuild(parametersWith("-pruneFactor 0"), model), 0);
+  QRVTreeClassifParameters &task = testTaskFor(*model);
+  const std::pair<QRVHeadedModel *, double> cases[] = {
+      {leaf.get(), 37.5}, {model.get(), 0}, {model.get(), 0}};
+  for (const auto &[tree, errorRate] : cases) {
+    short rc = qrvTreeClassTest(task, test, *tree);
+    ASSERT_EQ(rc, 0);
+    EXPECT_EQ(test->getErrorRate(rc), errorRate);
+  }
 }
 
 TEST_F(BuildEntry, ADamagedModelIsNeitherTestedNorCombined) {
