@@ -83,3 +83,18 @@ CREATE TABLE OLD AS SELECT * FROM TREES;
 UPDATE OTHER SET C = NULL;
 CALL qrv_spbuildClasModel((SELECT * FROM BUILD), NULL, 'TREES', 'MODEL', 'ID', 'tree');
 SELECT 'kept', count(*) FROM TREES NATURAL JOIN OLD;
+
+SELECT '-- A class that only records outside the sample have is never the answer: the test counts as the build did';
+CREATE TABLE ANSWERS (AGE INTEGER, C VARCHAR(9));
+INSERT INTO ANSWERS WITH N (I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 2000)
+  SELECT I % 50, CASE WHEN I = 1234 THEN 'refused' WHEN I * 7919 % 101 < 20 + I % 50 THEN 'yes' ELSE 'no' END FROM N;
+INSERT INTO COSTS VALUES ('yes', 'no', 4), ('no', 'yes', 5), ('yes', 'refused', 20), ('no', 'refused', 20);
+CREATE VIEW POLL AS SELECT udf_setColumns(udf_defMiningData(NULL, 'ANSWERS'),
+  '<Column name="AGE" sqlType="INTEGER"/><Column name="C" sqlType="VARCHAR"/>') AS DATA;
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, NULL, udf_setPowerOptions(udf_setCostMat(udf_clasSetTarget(
+  udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'C'), 'COSTS', 'ACTUAL', 'PREDICTED', 'COST'),
+  '-S -sampleFraction 0.1')) FROM POLL), NULL, 'TREES', 'MODEL', 'ID', 'poll');
+CALL qrv_sptestClasInputModel((SELECT DATA FROM POLL), 'TREES', 'MODEL', 'ID', 'poll', 'RESULTS', 'MODEL', 'ID', 'test');
+SELECT LINE FROM MARKS WHERE ID = 'poll' AND LINE LIKE '<Array%';
+SELECT LINE FROM MARKS WHERE ID = 'test' AND LINE LIKE '<Array%';
+SELECT PREDICTED, count(*) FROM ANSWERS, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'poll', qrv_record('AGE', AGE)) GROUP BY 1;

@@ -62,6 +62,17 @@ TEST_F(TreeApply, TheCostsOfTheModelDecide) {
   EXPECT_EQ(own("7", "d"), "lo 0.952381");
 }
 
+// As when a sample left them all out. The dictionary names such a class, and the cost matrix has no row for it.
+TEST_F(TreeApply, AClassThatTheGrowthHadNoRecordsOfIsNeverPredicted) {
+  const std::string costs =
+      "<X-CostMatrix><Matrix><Array>0 4</Array><Array>36 0</Array></Matrix></X-CostMatrix>";
+  const std::string pmml = replaced(ownTree, "<X-ConfusionMatrix/>", costs);
+  ASSERT_EQ(open(replaced(pmml, "<Value value=\"hi\"/>", "<Value value=\"hi\"/><Value value=\"rare\"/>")), 0);
+  EXPECT_EQ(own("33", "b"), "hi 0.111111");
+  EXPECT_EQ(own("7", "d"), "lo 0.952381");
+  EXPECT_EQ(own(null, null), "hi 0.3");
+}
+
 TEST_F(TreeApply, AnotherMakersTreeStopsWhereAPredicateIsUnknown) {
   const std::u16string units = QRVString(foreignTree).asUTF16BE();
   const QRVLangContext context = {.isUTF16BE = true};

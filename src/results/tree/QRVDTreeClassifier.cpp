@@ -97,6 +97,7 @@ void QRVDTreeClassifier::markActiveFields() {
 }
 
 short QRVDTreeClassifier::readCostMatrix() {
+  ivGlobal->ivClassesOfGrowth = ivNumberOfClasses;
   for (QRVDTreeMatrix *costs : {&ivGlobal->ivCostMatrix, &ivGlobal->ivGivenCostMatrix}) {
     *costs = QRVDTreeMatrix(0, ivNumberOfClasses);
     costs->reserveRows(ivNumberOfClasses);
@@ -207,7 +208,7 @@ short QRVDTreeClassifier::writeConfusionMatrixXML(QRVUXMLostream &out) const {
 short QRVDTreeClassifier::writeCostMatrixXML(QRVUXMLostream &out) const {
   if (!ivGlobal->ivCostMatrixGiven) return 0;
   return writeMatrix(
-      out, *ivGlobal, "X-CostMatrix", "real", ivNumberOfClasses,
+      out, *ivGlobal, "X-CostMatrix", "real", ivGlobal->ivClassesOfGrowth,
       [this](int actual, int predicted) { return ivGlobal->ivGivenCostMatrix[actual][predicted]; });
 }
 

@@ -99,9 +99,10 @@ TreePrediction TreeRouter::predictClass() {
       ivCounts[group] = static_cast<int32_t>(
           std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
 
+  const std::span classes = std::span(ivCounts).first(ivGlobal.ivClassesOfGrowth);
   const std::optional<int> group = ivGlobal.confidenceForClassOnly
                                        ? ivGlobal.gainsClassId
-                                       : leastCostClass(ivCounts, ivGlobal.ivCostMatrix, ivCosts);
+                                       : leastCostClass(classes, ivGlobal.ivCostMatrix, ivCosts);
   if (!group) return {0, 0};
   const long total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0L) : 0;
   const float confidence = total == 0 ? 0 : static_cast<float>(ivCounts[*group]) / static_cast<float>(total);

@@ -226,6 +226,11 @@ void QRVDTreeClassifier::readCostMatrixXML(const QRVDOMDocument &document) {
     }
     ++row;
   }
+  // A tree that has grown from a sample knows classes that only the other records had. They have no row: they are
+  // never predicted, and do not count when the costs are normalised.
+  if (row > 0) ivGlobal->ivClassesOfGrowth = row;
+  for (int other = ivGlobal->ivClassesOfGrowth; other < costs.rows(); ++other)
+    for (int id = 0; id < costs.rows(); ++id) costs[other][id] = costs[id][other] = 0;
   ivGlobal->ivCostMatrix = costs;
   ivGlobal->ivCostMatrixGiven = true;
   ivGlobal->ivCostMatrixAdjusted = false;
