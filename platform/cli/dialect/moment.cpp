@@ -56,6 +56,18 @@ bool readTime(Reader &text, TIMESTAMP_STRUCT &value) {
   return (value.hour < 24 || isEndOfDay) && value.minute < 60 && value.second < 60;
 }
 
+// "Z", "UTC", or the distance from it: "+02:00", "+0200" or "+02".
+bool isZone(std::string_view text) {
+  Reader zone(text);
+  while (zone.oneOf(" ")) continue;
+  if (zone.rest == "Z" || zone.rest == "z" || zone.rest == "UTC") return true;
+  unsigned hours = 0, minutes = 0;
+  if (!zone.oneOf("+-") || !zone.number(2, hours)) return false;
+  const bool hasMinutes = zone.oneOf(":") || !zone.rest.empty();
+  if (hasMinutes && !zone.number(2, minutes)) return false;
+  return zone.rest.empty() && hours <= 14 && minutes < 60;
+}
+
 }  // namespace
 
 std::optional<Moment> momentOf(std::string_view text) {
@@ -66,7 +78,7 @@ std::optional<Moment> momentOf(std::string_view text) {
   if (moment.hasDate && !readDate(reader, moment.value)) return std::nullopt;
   moment.hasTime = !moment.hasDate || reader.oneOf(" T-");
   if (moment.hasTime && !readTime(reader, moment.value)) return std::nullopt;
-  if (!reader.rest.empty()) return std::nullopt;
+  if (!reader.rest.empty() && !(moment.hasTime && isZone(reader.rest))) return std::nullopt;
   return moment;
 }
 

@@ -17,7 +17,8 @@ struct Moment {
 };
 
 // Reads a date, a time or both. Points may stand for the colons, and 'T' or '-' for the blank between date
-// and time. Nothing when the text is no valid date or time.
+// and time. A time zone may follow the time, and changes nothing: the date and the hour are those of the place where
+// something happened, as they stand in the text. Nothing when the text is no valid date or time.
 std::optional<Moment> momentOf(std::string_view text);
 
 // The 26 characters of a timestamp.

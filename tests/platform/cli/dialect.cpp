@@ -113,6 +113,25 @@ TEST(Dialect, ConvertsValuesAsAllEditionsAskForIt) {
   }
 }
 
+// The day and the second are those that the text shows, whatever its zone.
+TEST(Dialect, ReadsDatesAndTimesWithATimeZone) {
+  Database database(":memory:", true);
+  for (const std::string zone : {"Z", "z", " Z  ", "+00:00", "-05:00", " +01:00", "+0530", "+02", " UTC"}) {
+    for (const std::string time : {"23:30:00", "23:30", "23:30:00.123456"}) {
+      const std::string text = time + zone;
+      EXPECT_EQ(
+          answerOf(database, "SELECT DAYS('2024-05-01T" + text + "'), MIDNIGHT_SECONDS('" + text + "')"),
+          "739007|84600")
+          << text;
+    }
+  }
+  for (const std::string text :
+       {"2024-05-01T10:00:00+2", "2024-05-01T10:00:00+02:", "2024-05-01T10:00:00+15:00",
+        "2024-05-01T10:00:00 PM", "2024-05-01T10:00:00ZZ", "2024-05-01T10:00-17:00", "2024-13-01T10:00:00Z",
+        "2024-05-01 +02:00", "Z"})
+    EXPECT_EQ(answerOf(database, "SELECT DAYS('" + text + "')"), text);
+}
+
 TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
   Database database(":memory:", true);
   const struct {
