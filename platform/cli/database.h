@@ -55,7 +55,7 @@ public:
     using Rows = std::function<std::vector<Value>(std::span<const Value> arguments)>;
 
     std::string name;
-    std::vector<std::string> columns;
+    std::vector<std::string> columns;  // as a table declares them: they compare like its columns
     size_t argumentCount;
     std::function<Rows()> beginStatement;  // what it returns ends with the statement
   };

@@ -55,12 +55,18 @@ private:
   std::vector<Value> ivKey;                                           // kept for its memory
 };
 
+// Without its room, which would make each reader reserve as much.
+std::string definitionOf(const Parameter &result) {
+  const bool isText = result.type == ParameterType::Varchar || result.type == ParameterType::Clob;
+  return '"' + result.name + (isText ? "\" VARCHAR" : "\" DOUBLE");
+}
+
 }  // namespace
 
 Database::TableFunction tableFunctionOf(const Routine &routine, RoutineCaller &caller) {
   std::vector<std::string> columns;
   for (const Parameter &parameter : routine.parameters) {
-    if (parameter.isResult) columns.push_back(parameter.name);
+    if (parameter.isResult) columns.push_back(definitionOf(parameter));
   }
   const auto beginStatement = [&routine, &caller]() -> Database::TableFunction::Rows {
     return [open = std::make_shared<OpenFunctions>(routine, caller)](std::span<const Value> inputs) {

@@ -75,6 +75,8 @@ SELECT '-- Rows: X | G | class | confidence | class by the tree as plain PMML | 
 SELECT X, G, A.PREDICTED, round(A.CONFIDENCE, 6), B.PREDICTED, round(B.CONFIDENCE, 6)
   FROM NEW, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X, 'G', G)) A,
             qrvTreeClassApply('FILES', 'MODEL', 'ID', 'plain', qrv_record('G', G, 'X', X)) B;
+SELECT '-- The confidence is a number, also beside a text: all rows | sure ones';
+SELECT count(*), total(CONFIDENCE > '0.9') FROM NEW, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X, 'G', G));
 CREATE VIEW GUESSES AS SELECT T40.*, CAST(PREDICTED AS VARCHAR(9)) PREDICTED
   FROM T40, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'oak', qrv_record('X', X, 'G', G));
 SELECT '-- The rows about which it is wrong';

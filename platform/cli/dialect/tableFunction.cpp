@@ -3,6 +3,7 @@
 // is joined to.
 #include <optional>
 
+#include "dialect.h"
 #include "errors.h"
 #include "functions.h"
 
@@ -31,11 +32,12 @@ int connect(sqlite3 *database, void *definition, int, const char *const *, sqlit
   const auto &function = *static_cast<const Definition *>(definition);
   try {
     std::string columns;
-    for (const std::string &name : function.columns) columns += '"' + name + "\", ";
+    for (const std::string &column : function.columns) columns += column + ", ";
     // Under these names they make no column of a joined table ambiguous.
     for (size_t i = 1; i <= function.argumentCount; ++i) columns += "\"$" + std::to_string(i) + "\" HIDDEN, ";
     columns.resize(columns.size() - 2);
-    const int code = sqlite3_declare_vtab(database, ("CREATE TABLE x(" + columns + ")").c_str());
+    const std::string table = asSQLite("CREATE TABLE x(" + columns + ")", "");
+    const int code = sqlite3_declare_vtab(database, table.c_str());
     if (code == SQLITE_OK) *made = new Table{{}, function};
     return code;
   } catch (const std::bad_alloc &) {

@@ -222,6 +222,20 @@ TEST(Session, opensATableFunctionOnceInAStatement) {
          {"SELECT * FROM qrvEcho('m', 'x'); SELECT * FROM qrvEcho('m', 'y');", "x|m 1 1\ny|m 1 1\n"}});
 }
 
+TEST(Session, comparesWhatATableFunctionGivesLikeTheColumnOfATable) {
+  const std::string view = R"(
+      CREATE TABLE t(n SMALLINT, c CHAR(3));
+      INSERT INTO t VALUES (1, 'a '), (0, 'b');
+      CREATE VIEW v AS SELECT t.*, N.echo number, C.echo text
+        FROM t, qrvEcho('m', n || '') N, qrvEcho('m', c) C;)";
+  check({{view + "SELECT number = 1, number <> 1, number IN (1), number > 0, number = coalesce(n, 0) FROM v;",
+          "1|0|1|1|1\n0|1|0|0|1\n"},
+         {view + "SELECT CASE number WHEN 1 THEN 'one' ELSE 'none' END FROM v;", "one\nnone\n"},
+         {view + "SELECT column2 FROM v JOIN (VALUES (1, 'go'), (0, 'keep')) ON number = column1;",
+          "go\nkeep\n"},
+         {view + "SELECT text = c, c = text, text = 'a', text IN ('a') FROM v;", "1|1|1|1\n1|1|0|0\n"}});
+}
+
 TEST(Session, closesATableFunctionAfterAnError) {
   const std::string next = "SELECT life FROM qrvEcho('n', '');";
   check({{"SELECT echo FROM qrvEcho('38001', 'x');" + next, "SQLSTATE 38001: as asked\nn 1 1\n"},
