@@ -75,8 +75,9 @@ private:
     ivGiven = 0;
     throw DatabaseError(
         "54000",
-        "The terminal has cut this line at 4095 bytes. Its statement has not run, nor has what "
-        "was pasted behind it: break the line, or put it into a script.");
+        "The terminal has cut this line at " + std::to_string(cutLine) +
+            " bytes. Its statement has not run, nor has what was pasted behind it: break the line, or put it "
+            "into a script.");
   }
 
   std::istream &ivText;

@@ -124,10 +124,10 @@ ColumnType columnTypeOf(std::string_view declared) {
   const bool bitData = name.substr(codePage) == " FOR BIT DATA";
   name.resize(codePage);
 
-  // In a copy that CREATE TABLE ... AS SELECT has made, a column of dates is a NUM too.
-  if (name == "NUM" && length == 0) name = "ANY";
+  // In a copy that CREATE TABLE ... AS SELECT has made, a column of dates is a NUM too: its values tell.
+  const bool isCopied = name == "NUM" && length == 0;
   const auto *synonym = std::ranges::find(synonyms, name, &Synonym::declared);
-  if (synonym != std::end(synonyms)) name = synonym->known;
+  if (synonym != std::end(synonyms) && !isCopied) name = synonym->known;
   // The server knows no such CHAR, and would have to fill up each value with blanks.
   if (name == "CHAR" && length > longestChar) name = "VARCHAR";
   // SQLite keeps the fraction of such a number.

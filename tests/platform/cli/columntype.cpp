@@ -33,6 +33,8 @@ TEST(ColumnType, ReadsWhatTablesDeclare) {
       {"Long \n Varchar", "LONGVAR", "LONG VARCHAR", SQL_LONGVARCHAR, 32700, 0},
       {"DECIMAL(9, 2)", "DECIMAL", "DECIMAL", SQL_DECIMAL, 9, 2},
       {"NUMERIC", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0},
+      {"NUM(9,2)", "DECIMAL", "DECIMAL", SQL_DECIMAL, 9, 2},
+      {"NUM", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0, false, true},
       {"double precision", "DOUBLE", "DOUBLE", SQL_DOUBLE, 8, 0},
       {"INT", "INTEGER", "INTEGER", SQL_INTEGER, 4, 0},
       {"INTEGER(10)", "INTEGER", "INTEGER", SQL_INTEGER, 4, 0},
