@@ -17,7 +17,8 @@ constexpr const char *columns = R"(
 // The first column stands for its table.
 constexpr const char *tables = "SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)";
 constexpr const char *fromTables = " FROM hrx_columns WHERE position = 0";
-// The indexes that SQLite makes for a key have names that nobody else may use.
+// The indexes that SQLite makes for a key have names that nobody else may use. It makes none for a key that is the
+// number of the row, which has one here all the same: SQL_..._0.
 constexpr const char *indexes = R"(
     SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
            (SELECT count(*) FROM pragma_index_info(i.name, t.creator)),
@@ -26,14 +27,23 @@ constexpr const char *indexes = R"(
            (SELECT group_concat(iif("desc", '-', '+') || name, '')
             FROM pragma_index_xinfo(i.name, t.creator) WHERE key),
            -1, 'REG', -1, 0, 'Y', '', ''
-    FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0)";
+    FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0
+    UNION ALL
+    SELECT 'SQL_' || t.tableName || '_0', t.creator, t.tableName, t.creator, 1, 'P', '+' || k.name,
+           -1, 'REG', -1, 0, 'Y', '', ''
+    FROM hrx_columns t, pragma_table_info(t.tableName, t.creator) k
+    WHERE t.position = 0 AND k.pk
+      AND NOT EXISTS (SELECT 1 FROM pragma_index_list(t.tableName, t.creator) WHERE origin = 'pk'))";
 // These two are joined with the indexes. The limit makes SQLite read them once, and not anew for each row.
 constexpr const char *keys = R"(
     SELECT t.creator, replace(i.name, 'sqlite_autoindex_', 'SQL_'), k.name, k.seqno + 1,
            iif(k."desc", 'D', 'A')
     FROM hrx_columns t CROSS JOIN pragma_index_list(t.tableName, t.creator) i
          CROSS JOIN pragma_index_xinfo(i.name, t.creator) k
-    WHERE t.position = 0 AND k.key LIMIT -1)";
+    WHERE t.position = 0 AND k.key
+    UNION ALL
+    SELECT CREATOR, NAME, substr(COLNAMES, 2), 1, 'A' FROM SYSINDEXES
+    WHERE UNIQUERULE = 'P' AND NAME = 'SQL_' || TBNAME || '_0' LIMIT -1)";
 constexpr const char *indexParts = "SELECT CREATOR, NAME, 0, 1, 1 FROM SYSINDEXES LIMIT -1";
 
 struct CatalogTable {

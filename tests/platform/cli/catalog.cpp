@@ -93,6 +93,18 @@ TEST_F(Catalog, AnswersTheQueriesOfAllDialects) {
     EXPECT_EQ(answer(expected.statement), expected.answer) << expected.statement;
 }
 
+// SQLite needs no index for such a key.
+TEST_F(Catalog, ListsTheKeyThatIsTheNumberOfTheRow) {
+  run("CREATE TABLE T (N INTEGER UNIQUE, ID INTEGER PRIMARY KEY)");
+  run("CREATE TABLE U (ID INTEGER PRIMARY KEY) WITHOUT ROWID");
+  EXPECT_EQ(
+      answer("SELECT TABNAME, INDNAME, UNIQUERULE, COLNAMES FROM SYSCAT.INDEXES WHERE TABNAME IN ('T', 'U') "
+             "ORDER BY 1, 2"),
+      "T|SQL_T_0|P|+ID\nT|SQL_T_1|U|+N\nU|SQL_U_1|P|+ID");
+  EXPECT_EQ(answer("SELECT COLNAME, COLSEQ, ORDERING FROM SYSVYK.SYSKEYS WHERE IXNAME = 'SQL_T_0'"),
+            "ID|1|A");
+}
+
 TEST_F(Catalog, DescribesOneColumn) {
   const auto describe = [this](const std::string &name) {
     const std::string isTheColumn = "C.TBCREATOR = '%S' AND C.TBNAME = 'PEOPLE' AND C.NAME = '" + name + "'";
