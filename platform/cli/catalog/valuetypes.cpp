@@ -1,10 +1,13 @@
 #include "valuetypes.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "columntype.h"
 #include "compiled.h"
 #include "dialect.h"
+#include "functions.h"
 
 namespace hrx {
 
@@ -36,12 +39,14 @@ int64_t commitsOfOthers(sqlite3 *database) {
   return commits;
 }
 
-// A column with a declared type has a gap where a text is blank; without one it may be a category.
-bool isGap(sqlite3_stmt *row, int column) {
-  if (sqlite3_column_type(row, column) != SQLITE_TEXT || !sqlite3_column_decltype(row, column)) return false;
-  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row, column));
-  return text && isBlank(text);
-}
+constexpr int enough = 1000;  // rows, or values of a column
+
+struct OpenColumn {
+  int number;
+  bool isDeclared;
+  int &type;
+  int values = 0;
+};
 
 }  // namespace
 
@@ -49,31 +54,52 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
                                     const std::string &column) {
   if (ivIsReading) return "";
   const Version version{ivChanges, commitsOfOthers(database)};
-  std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table) + " LIMIT 1000";
-  if (query != ivQuery || version != ivVersion) {
-    ivQuery = std::move(query);
+  std::string from = " FROM " + delimited(schema) + "." + delimited(table);
+  if (from != ivFrom || version != ivVersion) {
+    ivFrom = std::move(from);
     ivVersion = version;
-    read(database);
+    ivTypes.clear();
+    ivHasReadLateColumns = false;
+    read(database, "SELECT *" + ivFrom + " LIMIT " + std::to_string(enough));
   }
+  if (ivTypes[column] == 0 && !std::exchange(ivHasReadLateColumns, true)) readLateColumns(database);
   return declarationOf(ivTypes[column]);
+}
+
+// Where the first rows hold nothing, the first values that there are tell. All such columns take one pass together,
+// which goes to the end when one of them is wholly empty.
+void ValueTypes::readLateColumns(sqlite3 *database) {
+  std::string columns;
+  for (const auto &[name, type] : ivTypes) {
+    if (type == 0) columns += (columns.empty() ? "" : ", ") + delimited(name);
+  }
+  read(database, "SELECT " + columns + ivFrom);
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
 // Rows that cannot be read tell nothing: whoever reads the table hears why.
-void ValueTypes::read(sqlite3 *database) {
+void ValueTypes::read(sqlite3 *database, const std::string &query) {
   const struct Reading {
     explicit Reading(bool &flag) : isOn(flag) { isOn = true; }
     ~Reading() { isOn = false; }
     bool &isOn;
   } reading(ivIsReading);
-  ivTypes.clear();
-  const CompiledStatement rows = compile(database, ivQuery.c_str());
-  while (sqlite3_step(rows.get()) == SQLITE_ROW) {
-    for (int i = 0; i < sqlite3_column_count(rows.get()); ++i) {
-      const int type = sqlite3_column_type(rows.get(), i);
-      if (type == SQLITE_NULL || isGap(rows.get(), i)) continue;
-      int &highest = ivTypes[sqlite3_column_name(rows.get(), i)];
-      highest = std::max(highest, type);
+  const CompiledStatement rows = compile(database, query.c_str());
+  std::vector<OpenColumn> columns;
+  for (int i = 0; i < sqlite3_column_count(rows.get()); ++i) {
+    const char *const declared = sqlite3_column_decltype(rows.get(), i);
+    if (columnTypeOf(declared ? declared : "").isOpen)
+      columns.push_back({i, declared != nullptr, ivTypes[sqlite3_column_name(rows.get(), i)]});
+  }
+  for (size_t left = columns.size(); left > 0 && sqlite3_step(rows.get()) == SQLITE_ROW;) {
+    for (OpenColumn &column : columns) {
+      if (column.values == enough) continue;
+      sqlite3_value *const value = sqlite3_column_value(rows.get(), column.number);
+      const int type = sqlite3_value_type(value);
+      // A blank text may be a category where no type is declared.
+      if (type == SQLITE_NULL || (column.isDeclared && isGap(value))) continue;
+      column.type = std::max(column.type, type);
+      if (++column.values == enough) --left;
     }
   }
 }

@@ -25,19 +25,22 @@ public:
                           const std::string &column);
 
 private:
-  void read(sqlite3 *database);
+  void read(sqlite3 *database, const std::string &query);
+  void readLateColumns(sqlite3 *database);
 
   const uint64_t &ivChanges;
   bool ivIsReading = false;
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
   // kept until data changes.
-  std::string ivQuery;
+  std::string ivFrom;
   struct Version {
     uint64_t changes;  // by this connection
     int64_t commits;   // by others
     bool operator==(const Version &) const = default;
   } ivVersion{};
-  std::map<std::string, int> ivTypes;  // column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB
+  // Open column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB; 0 while no value is seen.
+  std::map<std::string, int> ivTypes;
+  bool ivHasReadLateColumns = false;
 };
 
 }  // namespace hrx

@@ -27,14 +27,6 @@ void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
   }
 }
 
-// A value that is not there: NULL, or the blank text that SQLite's import leaves for it.
-bool isGap(sqlite3_value *value) {
-  const int type = sqlite3_value_type(value);
-  if (type != SQLITE_TEXT) return type == SQLITE_NULL;
-  const char *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
-  return text && isBlank(text);
-}
-
 // A text that holds no date or time comes back as it is: the fetch then refuses it as a number, and its row
 // alone is faulty.
 template <int64_t (*Number)(const Moment &), bool Moment::*Part>
@@ -96,6 +88,13 @@ void theOneNode(sqlite3_context *call, int, sqlite3_value **) {
 }
 
 }  // namespace
+
+bool isGap(sqlite3_value *value) {
+  const int type = sqlite3_value_type(value);
+  if (type != SQLITE_TEXT) return type == SQLITE_NULL;
+  const char *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
+  return text && isBlank(text);
+}
 
 Value valueOf(sqlite3_value *value) {
   switch (sqlite3_value_type(value)) {

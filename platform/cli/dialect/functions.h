@@ -11,6 +11,8 @@ void defineFunction(sqlite3 *database, const std::string &name, int argumentCoun
 // Those of HRX: the parts of dates and times, and conversions such as FLOAT and DIGITS.
 void defineServerFunctions(sqlite3 *database);
 
+// Whether a value is not there: NULL, or the blank text that SQLite's import leaves for it.
+bool isGap(sqlite3_value *value);
 // A value that SQLite lends, as a value of our own.
 Value valueOf(sqlite3_value *value);
 // Hands a value to SQLite as the result of a call.
