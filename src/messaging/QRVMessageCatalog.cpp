@@ -3,6 +3,8 @@
 #include <unicode/msgfmt.h>
 #include <unicode/udata.h>
 
+#include <filesystem>
+
 #include "QRVMsg.h"
 #include "QRVTrace.h"
 #include "qrvmsg.h"
@@ -38,7 +40,9 @@ QRVMessageCatalog::QRVMessageCatalog(const char *path, const UConverter *convert
       ivLocaleName(QRVString(locale.getLanguage()) + "_" + locale.getCountry()),
       ivConverter(copyOf(converter)) {
   UErrorCode status = U_ZERO_ERROR;
-  udata_setAppData(path, &qrvmsg_dat, &status);
+  // ICU keeps an entry by the name behind the last '/', but looks for an earlier one by all that it is given: by the path
+  // it would find none, and the new entry would end the one that other threads are reading.
+  udata_setAppData(std::filesystem::path(path).filename().c_str(), &qrvmsg_dat, &status);
   if (U_SUCCESS(status)) ivTexts.reset(ures_open(path, ivLocaleName.c_str(), &status));
   if (U_FAILURE(status)) {
     ivTexts.reset();
