@@ -5,8 +5,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <chrono>
 #include <cstdio>
+#include <ext/stdio_filebuf.h>
 #include <filesystem>
+#include <thread>
 
 #include "QRVDMessages.h"
 #include "QRVUTempFile.h"
@@ -19,7 +23,26 @@ bool makeFile(const QRVString &fileName) {
   return made >= 0 && ::close(made) == 0;
 }
 
+bool isPipe(const QRVString &fileName) {
+  struct stat status = {};
+  return ::stat(fileName.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
+}
+
+// Waits for a reader, but not for ever. -1 with errno set when there is none, and after any other failure.
+int openPipe(const QRVString &fileName) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::seconds longestWait(10);
+  const Clock::time_point end = Clock::now() + longestWait;
+  for (;;) {
+    const int pipe = ::open(fileName.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    if (pipe >= 0) ::fcntl(pipe, F_SETFL, 0);  // from now on he may take his time
+    if (pipe >= 0 || errno != ENXIO || Clock::now() > end) return pipe;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+}
+
 short writeFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write) {
+  const QRVDBrokenPipe isAFailure;
   std::fstream file;
   qrvOpenResultFile(file, fileName);
   if (!file) return QRV_ERROR;
@@ -57,9 +80,30 @@ bool overwrite(const char *place, const char *newFile) {
 
 }  // namespace
 
+QRVDBrokenPipe::QRVDBrokenPipe() {
+  ::sigemptyset(&ivSignal);
+  ::sigaddset(&ivSignal, SIGPIPE);
+  ::pthread_sigmask(SIG_BLOCK, &ivSignal, &ivCallersMask);
+}
+
+QRVDBrokenPipe::~QRVDBrokenPipe() {
+  const int error = errno;  // of the file, for the message
+  constexpr timespec noTime = {};
+  ::sigtimedwait(&ivSignal, nullptr, &noTime);  // takes the signal that has come, if any
+  ::pthread_sigmask(SIG_SETMASK, &ivCallersMask, nullptr);
+  errno = error;
+}
+
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName, QRVDOldContent oldContent) {
   makeFile(fileName);
   file.imbue(std::locale::classic());
+  if (oldContent == QRVDOldContent::DROP && isPipe(fileName)) {
+    // Only to write. A stream that reads too would be a reader of the pipe itself: what the other one has not read
+    // by its end would be lost, and nobody would notice that he has left.
+    *file.rdbuf() = __gnu_cxx::stdio_filebuf<char>(openPipe(fileName), std::ios::out);
+    if (!file.is_open()) file.setstate(std::ios::failbit);
+    return;
+  }
   const std::ios::openmode mode = std::ios::in | std::ios::out;
   file.open(fileName.c_str(), oldContent == QRVDOldContent::DROP ? mode | std::ios::trunc : mode);
 }

@@ -1,6 +1,7 @@
 // The files that results and models are written to.
 #pragma once
 
+#include <csignal>
 #include <fstream>
 #include <functional>
 
@@ -9,8 +10,20 @@
 
 constexpr int cvQRVShortPrecision = 6, cvQRVFullPrecision = 16;  // significant digits of reals
 
+// While one of these lives, it is a failure of the stream that the reader of a pipe has left, and not a signal that ends
+// the process.
+class QRVDBrokenPipe {
+public:
+  QRVDBrokenPipe();
+  ~QRVDBrokenPipe();
+  QRVDBrokenPipe(const QRVDBrokenPipe &) = delete;
+
+private:
+  sigset_t ivSignal, ivCallersMask;
+};
+
 // Opens the file to read and write it, with numbers in the "C" form. A new one is not writable for all. The
-// state of the stream tells a failure.
+// state of the stream tells a failure. A pipe is only written; one that nobody reads within ten seconds is a failure.
 enum class QRVDOldContent : bool { DROP, KEEP };
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
                        QRVDOldContent oldContent = QRVDOldContent::DROP);

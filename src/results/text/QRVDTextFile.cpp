@@ -90,10 +90,13 @@ short QRVDBasicDescrStatsResult::loadFromBuffer(std::string_view buffer) {
 
 short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
   if (getResultFile().isEmpty()) return qrvRefuse(msg::noResultFileName);
+  const QRVDBrokenPipe isAFailure;
   qrvOpenResultFile(file, getResultFile());
   if (!file) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   file.precision(cvQRVFullPrecision);
-  return saveResultsV6(file);
+  const short rc = saveResultsV6(file);
+  if (rc < 0) file.close();  // while that cannot end the process: it tries to write the rest once more
+  return rc;
 }
 
 short QRVDBasicDescrStatsResult::save(bool withRest) const {

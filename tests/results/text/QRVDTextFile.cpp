@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <future>
+
 #include "QRVDClassificationResult.h"
 #include "QRVDClusteringResult.h"
 #include "QRVDDescrStatsQuantResult.h"
@@ -307,6 +309,41 @@ TEST_F(TextFileTest, AFileThatIsAMountPointIsOverwritten) {
   if (outcome == NO_MOUNT) GTEST_SKIP() << "Only root may mount.";
   EXPECT_EQ(outcome, SAVED);
   EXPECT_EQ(contentOf(mounted), textOf(*loaded));
+}
+
+class PipeTest : public TextFileTest {
+protected:
+  PipeTest() {
+    EXPECT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(load(sample("prediction")), 0);
+    loaded->updateResultFile(pipe);
+  }
+  // The command runs meanwhile, with the name of the pipe as its last argument.
+  template <class... Stream>
+  short saveFor(const std::string &reader, Stream &...stream) {
+    const std::future<int> waitsForItsEnd = std::async(
+        std::launch::async,
+        [line = reader + " '" + pipe + "' > '" + copy + "'"] { return std::system(line.c_str()); });
+    return loaded->save(stream...);
+  }
+
+  const std::string pipe = folder / "pipe", copy = folder / "copy";
+};
+
+TEST_F(PipeTest, TheReaderMayComeLater) {
+  EXPECT_EQ(saveFor("sleep 0.3; timeout 9 cat"), 0);
+  EXPECT_EQ(contentOf(copy), textOf(*loaded));
+}
+
+TEST_F(PipeTest, AReaderWhoLeavesEarlyIsAFailure) {
+  loaded->updateName(std::string(1 << 20, 'x'));  // more than a pipe holds
+  EXPECT_EQ(refusal(saveFor("timeout 9 head -c 1")), 2023);
+  std::fstream stream;
+  EXPECT_EQ(refusal(saveFor("timeout 9 head -c 1", stream)), 2023);
+}
+
+TEST_F(PipeTest, WithoutAReaderTheSaveEndsSomeTime) {
+  EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
