@@ -54,6 +54,9 @@ short QRVDResult::exceptionMessageNL(const QRVString &text) {
 
 short QRVDResult::initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields) {
   if (ivInitialized) return qrvRefuse(msg::resultHasFieldsAlready, {ivName});
+  const auto isMissing = [](const auto &used) { return !used.field; };
+  std::erase_if(discreteFields, isMissing);
+  std::erase_if(continuousFields, isMissing);
   if (discreteFields.empty() && continuousFields.empty())
     return qrvRefuse(msg::resultWithoutFields, {ivName});
 

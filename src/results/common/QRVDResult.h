@@ -88,7 +88,7 @@ public:
   virtual QRVDKeyFigures getKeyFigures() const { return {}; }
 
   // ---- Fields ---------------------------------------------------------------------------------------------
-  // Gives the result its fields, once. They must have their statistics by then.
+  // Gives the result its fields, once. They must have their statistics by then. Null fields are dropped.
   short initialize(QRVDDiscreteFields discreteFields, QRVDContinuousFields continuousFields);
   bool isInitialized() const { return ivInitialized; }
   const QRVDDiscreteFields &getDiscreteFields() const { return ivDiscreteFields; }

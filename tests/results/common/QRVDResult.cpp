@@ -47,6 +47,13 @@ TEST_F(ResultTest, FindsItsFieldsAndChangesTheirUsage) {
   EXPECT_EQ(result.getResultFile(), "a");
 }
 
+TEST_F(ResultTest, DropsTheFieldsThatAreNull) {
+  EXPECT_EQ(refusal(result.initialize({{nullptr}}, {{nullptr}, {nullptr}})), 2068);
+  ASSERT_EQ(result.initialize({{nullptr}, {&color}, {nullptr}}, {{nullptr}, {&hour, QRV_SUPPLEMENTARY}}), 0);
+  EXPECT_EQ(result.getFields().size(), 2u);
+  EXPECT_EQ(result.findFieldByIndicator(QRV_SUPPLEMENTARY), &hour);
+}
+
 TEST_F(ResultTest, WithoutAModelItsDocumentEndsWithTheDictionary) {
   struct Bare : QRVDResult {
   } bare;
