@@ -61,7 +61,8 @@ bool startsWithCharacterNumber(std::basic_string_view<Char> text) {
   uint32_t number = 0;
   size_t length = 0;
   for (; length < text.size() && text[length] != ';'; ++length) {
-    const size_t digit = text[length] > 'f' ? digits.npos : digits.find(std::tolower(text[length]));
+    const Char next = text[length];
+    const size_t digit = next < '0' || next > 'f' ? digits.npos : digits.find(std::tolower(next));
     if (digit >= base) return false;
     number = std::min<uint32_t>(number * base + digit, largest + 1);
   }
