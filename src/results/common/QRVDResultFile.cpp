@@ -6,11 +6,8 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <chrono>
 #include <cstdio>
-#include <ext/stdio_filebuf.h>
 #include <filesystem>
-#include <thread>
 
 #include "QRVDMessages.h"
 #include "QRVUTempFile.h"
@@ -26,19 +23,6 @@ bool makeFile(const QRVString &fileName) {
 bool isPipe(const QRVString &fileName) {
   struct stat status = {};
   return ::stat(fileName.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
-}
-
-// Waits for a reader, but not for ever. -1 with errno set when there is none, and after any other failure.
-int openPipe(const QRVString &fileName) {
-  using Clock = std::chrono::steady_clock;
-  constexpr std::chrono::seconds longestWait(10);
-  const Clock::time_point end = Clock::now() + longestWait;
-  for (;;) {
-    const int pipe = ::open(fileName.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
-    if (pipe >= 0) ::fcntl(pipe, F_SETFL, 0);  // from now on he may take his time
-    if (pipe >= 0 || errno != ENXIO || Clock::now() > end) return pipe;
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
 }
 
 short writeFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write) {
@@ -97,15 +81,13 @@ QRVDBrokenPipe::~QRVDBrokenPipe() {
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName, QRVDOldContent oldContent) {
   makeFile(fileName);
   file.imbue(std::locale::classic());
-  if (oldContent == QRVDOldContent::DROP && isPipe(fileName)) {
-    // Only to write. A stream that reads too would be a reader of the pipe itself: what the other one has not read
-    // by its end would be lost, and nobody would notice that he has left.
-    *file.rdbuf() = __gnu_cxx::stdio_filebuf<char>(openPipe(fileName), std::ios::out);
-    if (!file.is_open()) file.setstate(std::ios::failbit);
-    return;
+  std::ios::openmode mode = std::ios::in | std::ios::out;
+  if (oldContent == QRVDOldContent::DROP) {
+    // A stream that reads, too, would be a reader of its own pipe: it would not wait for the other one, and what he
+    // has not read by its end would be lost.
+    mode = isPipe(fileName) ? std::ios::out : mode | std::ios::trunc;
   }
-  const std::ios::openmode mode = std::ios::in | std::ios::out;
-  file.open(fileName.c_str(), oldContent == QRVDOldContent::DROP ? mode | std::ios::trunc : mode);
+  file.open(fileName.c_str(), mode);
 }
 
 short qrvReplaceFile(const QRVString &fileName, const std::function<short(std::fstream &)> &write) {

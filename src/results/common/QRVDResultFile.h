@@ -23,7 +23,7 @@ private:
 };
 
 // Opens the file to read and write it, with numbers in the "C" form. A new one is not writable for all. The
-// state of the stream tells a failure. A pipe is only written; one that nobody reads within ten seconds is a failure.
+// state of the stream tells a failure. A pipe is only written, and waits for its reader.
 enum class QRVDOldContent : bool { DROP, KEEP };
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
                        QRVDOldContent oldContent = QRVDOldContent::DROP);

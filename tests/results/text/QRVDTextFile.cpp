@@ -342,10 +342,6 @@ TEST_F(PipeTest, AReaderWhoLeavesEarlyIsAFailure) {
   EXPECT_EQ(refusal(saveFor("timeout 9 head -c 1", stream)), 2023);
 }
 
-TEST_F(PipeTest, WithoutAReaderTheSaveEndsSomeTime) {
-  EXPECT_EQ(refusal(loaded->save()), 2023);
-}
-
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
   struct Growing : std::stringbuf {  // its last line comes after its end was asked for
     using std::stringbuf::stringbuf;
