@@ -78,7 +78,11 @@ std::optional<Moment> momentOf(std::string_view text) {
   if (moment.hasDate && !readDate(reader, moment.value)) return std::nullopt;
   moment.hasTime = !moment.hasDate || reader.oneOf(" T-");
   if (moment.hasTime && !readTime(reader, moment.value)) return std::nullopt;
-  if (!reader.rest.empty() && !(moment.hasTime && isZone(reader.rest))) return std::nullopt;
+  if (reader.rest.empty()) return moment;
+  // Behind a mere "08:00", "-12:00" is no zone: these are opening hours.
+  const bool isRange =
+      text.size() - reader.rest.size() == 5 && reader.rest.find('-') != std::string_view::npos;
+  if (!moment.hasTime || isRange || !isZone(reader.rest)) return std::nullopt;
   return moment;
 }
 

@@ -117,7 +117,7 @@ TEST(Dialect, ConvertsValuesAsAllEditionsAskForIt) {
 TEST(Dialect, ReadsDatesAndTimesWithATimeZone) {
   Database database(":memory:", true);
   for (const std::string zone : {"Z", "z", " Z  ", "+00:00", "-05:00", " +01:00", "+0530", "+02", " UTC"}) {
-    for (const std::string time : {"23:30:00", "23:30", "23:30:00.123456"}) {
+    for (const std::string time : {"23:30:00", "23.30.00", "23:30:00.123456"}) {
       const std::string text = time + zone;
       EXPECT_EQ(
           answerOf(database, "SELECT DAYS('2024-05-01T" + text + "'), MIDNIGHT_SECONDS('" + text + "')"),
@@ -130,6 +130,8 @@ TEST(Dialect, ReadsDatesAndTimesWithATimeZone) {
         "2024-05-01T10:00:00 PM", "2024-05-01T10:00:00ZZ", "2024-05-01T10:00-17:00", "2024-13-01T10:00:00Z",
         "2024-05-01 +02:00", "Z"})
     EXPECT_EQ(answerOf(database, "SELECT DAYS('" + text + "')"), text);
+  for (const std::string hours : {"08:00-12:00", "08:00-17:00", "08.00 -12", "08:00-12:00-14:00"})
+    EXPECT_EQ(answerOf(database, "SELECT MIDNIGHT_SECONDS('" + hours + "')"), hours);
 }
 
 TEST(Dialect, LeavesLiteralsNamesAndCommentsAlone) {
