@@ -19,6 +19,7 @@ constexpr const char *tables = "SELECT tableName, creator, tableType, iif(tableT
 constexpr const char *fromTables = " FROM hrx_columns WHERE position = 0";
 // The indexes that SQLite makes for a key have names that nobody else may use. It makes none for a key that is the
 // number of the row, which has one here all the same: SQL_..._0.
+// DISTINCT changes no row: without it SQLite would join both halves apart with other tables, in a slow order.
 constexpr const char *indexes = R"(
     SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
            (SELECT count(*) FROM pragma_index_info(i.name, t.creator)),
@@ -29,11 +30,12 @@ constexpr const char *indexes = R"(
            -1, 'REG', -1, 0, 'Y', '', ''
     FROM hrx_columns t, pragma_index_list(t.tableName, t.creator) i WHERE t.position = 0
     UNION ALL
-    SELECT 'SQL_' || t.tableName || '_0', t.creator, t.tableName, t.creator, 1, 'P', '+' || k.name,
+    SELECT DISTINCT 'SQL_' || t.tableName || '_0', t.creator, t.tableName, t.creator, 1, 'P', '+' || k.name,
            -1, 'REG', -1, 0, 'Y', '', ''
     FROM hrx_columns t, pragma_table_info(t.tableName, t.creator) k
     WHERE t.position = 0 AND k.pk
-      AND NOT EXISTS (SELECT 1 FROM pragma_index_list(t.tableName, t.creator) WHERE origin = 'pk'))";
+      AND NOT EXISTS (SELECT 1 FROM pragma_index_list(t.tableName, t.creator)
+                      WHERE origin = 'pk' OR name = 'PK_' || t.tableName))";
 // These two are joined with the indexes. The limit makes SQLite read them once, and not anew for each row.
 constexpr const char *keys = R"(
     SELECT t.creator, replace(i.name, 'sqlite_autoindex_', 'SQL_'), k.name, k.seqno + 1,
