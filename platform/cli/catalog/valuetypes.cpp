@@ -1,7 +1,6 @@
 #include "valuetypes.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "columntype.h"
@@ -39,7 +38,7 @@ int64_t commitsOfOthers(sqlite3 *database) {
   return commits;
 }
 
-constexpr int enough = 1000;  // rows, or values of a column
+constexpr int enough = 1000;  // values of a column
 
 struct OpenColumn {
   int number;
@@ -54,47 +53,38 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
                                     const std::string &column) {
   if (ivIsReading) return "";
   const Version version{ivChanges, commitsOfOthers(database)};
-  std::string from = " FROM " + delimited(schema) + "." + delimited(table);
-  if (from != ivFrom || version != ivVersion) {
-    ivFrom = std::move(from);
+  std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table);
+  if (query != ivQuery || version != ivVersion) {
+    ivQuery = std::move(query);
     ivVersion = version;
-    ivTypes.clear();
-    ivHasReadLateColumns = false;
-    read(database, "SELECT *" + ivFrom + " LIMIT " + std::to_string(enough));
+    // Nearly always the first rows are enough, and a view that sorts its rows gives these sooner than all.
+    if (!read(database, ivQuery + " LIMIT " + std::to_string(enough))) read(database, ivQuery);
   }
-  if (ivTypes[column] == 0 && !std::exchange(ivHasReadLateColumns, true)) readLateColumns(database);
   return declarationOf(ivTypes[column]);
-}
-
-// Where the first rows hold nothing, the first values that there are tell. All such columns take one pass together,
-// which goes to the end when one of them is wholly empty.
-void ValueTypes::readLateColumns(sqlite3 *database) {
-  std::string columns;
-  for (const auto &[name, type] : ivTypes) {
-    if (type == 0) columns += (columns.empty() ? "" : ", ") + delimited(name);
-  }
-  read(database, "SELECT " + columns + ivFrom);
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
 // Rows that cannot be read tell nothing: whoever reads the table hears why.
-void ValueTypes::read(sqlite3 *database, const std::string &query) {
+bool ValueTypes::read(sqlite3 *database, const std::string &query) {
   const struct Reading {
     explicit Reading(bool &flag) : isOn(flag) { isOn = true; }
     ~Reading() { isOn = false; }
     bool &isOn;
   } reading(ivIsReading);
-  const CompiledStatement rows = compile(database, query.c_str());
+  ivTypes.clear();
+  const CompiledStatement statement = compile(database, query.c_str());
   std::vector<OpenColumn> columns;
-  for (int i = 0; i < sqlite3_column_count(rows.get()); ++i) {
-    const char *const declared = sqlite3_column_decltype(rows.get(), i);
+  for (int i = 0; i < sqlite3_column_count(statement.get()); ++i) {
+    const char *const declared = sqlite3_column_decltype(statement.get(), i);
     if (columnTypeOf(declared ? declared : "").isOpen)
-      columns.push_back({i, declared != nullptr, ivTypes[sqlite3_column_name(rows.get(), i)]});
+      columns.push_back({i, declared != nullptr, ivTypes[sqlite3_column_name(statement.get(), i)]});
   }
-  for (size_t left = columns.size(); left > 0 && sqlite3_step(rows.get()) == SQLITE_ROW;) {
+  size_t left = columns.size();
+  int rows = 0;
+  for (; left > 0 && sqlite3_step(statement.get()) == SQLITE_ROW; ++rows) {
     for (OpenColumn &column : columns) {
       if (column.values == enough) continue;
-      sqlite3_value *const value = sqlite3_column_value(rows.get(), column.number);
+      sqlite3_value *const value = sqlite3_column_value(statement.get(), column.number);
       const int type = sqlite3_value_type(value);
       // A blank text may be a category where no type is declared.
       if (type == SQLITE_NULL || (column.isDeclared && isGap(value))) continue;
@@ -102,6 +92,7 @@ void ValueTypes::read(sqlite3 *database, const std::string &query) {
       if (++column.values == enough) --left;
     }
   }
+  return left == 0 || rows < enough;
 }
 
 }  // namespace hrx

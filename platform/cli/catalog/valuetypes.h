@@ -25,14 +25,14 @@ public:
                           const std::string &column);
 
 private:
-  void read(sqlite3 *database, const std::string &query);
-  void readLateColumns(sqlite3 *database);
+  // Whether each column has had enough values to tell, or the query no further rows.
+  bool read(sqlite3 *database, const std::string &query);
 
   const uint64_t &ivChanges;
   bool ivIsReading = false;
   // The catalog is asked column by column, and a view may be slow to read: the answers for the last table are
   // kept until data changes.
-  std::string ivFrom;
+  std::string ivQuery;
   struct Version {
     uint64_t changes;  // by this connection
     int64_t commits;   // by others
@@ -40,7 +40,6 @@ private:
   } ivVersion{};
   // Open column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB; 0 while no value is seen.
   std::map<std::string, int> ivTypes;
-  bool ivHasReadLateColumns = false;
 };
 
 }  // namespace hrx

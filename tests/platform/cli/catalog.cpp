@@ -152,15 +152,18 @@ TEST_F(Catalog, TakesTheTypeOfAForeignColumnFromItsValues) {
               "VARCHAR\nIS_OLD|SMALLINT");
 }
 
-// Such is a column that was added later.
+// Such is a column that was added later, perhaps with a trial value or two.
 TEST_F(Catalog, TakesTheTypeOfALateColumnFromItsFirstValues) {
-  run(R"(CREATE TABLE LATE (ID INTEGER, TAGS JSON, "a ""b" UUID, IS_OPEN BOOLEAN, CODE, NONE JSON, BLANK JSON))");
+  run(R"(CREATE TABLE LATE (ID INTEGER, TAGS JSON, "a ""b" UUID, IS_OPEN BOOLEAN, CODE, TRIED JSON,
+                            NONE JSON, BLANK JSON))");
   run(R"(INSERT INTO LATE WITH N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 5000)
          SELECT I, iif(I = 1001, '{}', NULL), iif(I < 4000, '  ', 'a' || I), iif(I = 5000, 'true', ''),
-                iif(I > 3000, I, NULL), NULL, ' ' FROM N)");
+                iif(I > 3000, I, NULL), CASE WHEN I = 7 THEN 1 WHEN I > 1200 THEN '{}' END, NULL, ' '
+         FROM N)");
   run("CREATE VIEW V AS SELECT *, iif(ID > 1500, ID / 2.0, NULL) AS HALF FROM LATE");
   const std::string types =
-      "ID|INTEGER\nTAGS|VARCHAR\na \"b|VARCHAR\nIS_OPEN|VARCHAR\nCODE|INTEGER\nNONE|DOUBLE\nBLANK|DOUBLE";
+      "ID|INTEGER\nTAGS|VARCHAR\na \"b|VARCHAR\nIS_OPEN|VARCHAR\nCODE|INTEGER\nTRIED|VARCHAR\n"
+      "NONE|DOUBLE\nBLANK|DOUBLE";
   EXPECT_EQ(typesOf("LATE"), types);
   EXPECT_EQ(typesOf("V"), types + "\nHALF|DOUBLE");
 }
