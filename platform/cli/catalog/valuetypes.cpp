@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "columntype.h"
 #include "compiled.h"
 #include "dialect.h"
 #include "functions.h"
@@ -38,14 +37,7 @@ int64_t commitsOfOthers(sqlite3 *database) {
   return commits;
 }
 
-constexpr int enough = 1000;  // values of a column
-
-struct OpenColumn {
-  int number;
-  bool isDeclared;
-  int &type;
-  int values = 0;
-};
+constexpr int enough = 1000;  // rows at first, and values of a column
 
 }  // namespace
 
@@ -57,42 +49,44 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
   if (query != ivQuery || version != ivVersion) {
     ivQuery = std::move(query);
     ivVersion = version;
-    // Nearly always the first rows are enough, and a view that sorts its rows gives these sooner than all.
-    if (!read(database, ivQuery + " LIMIT " + std::to_string(enough))) read(database, ivQuery);
+    ivHasReadAll = read(database, ivQuery + " LIMIT " + std::to_string(enough)) < enough;
   }
-  return declarationOf(ivTypes[column]);
+  // The column may have been added later. One pass tells the types of all such columns.
+  if (ivColumns[column].values < enough && !ivHasReadAll) {
+    read(database, ivQuery);
+    ivHasReadAll = true;
+  }
+  return declarationOf(ivColumns[column].type);
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
 // Rows that cannot be read tell nothing: whoever reads the table hears why.
-bool ValueTypes::read(sqlite3 *database, const std::string &query) {
+int ValueTypes::read(sqlite3 *database, const std::string &query) {
   const struct Reading {
     explicit Reading(bool &flag) : isOn(flag) { isOn = true; }
     ~Reading() { isOn = false; }
     bool &isOn;
   } reading(ivIsReading);
-  ivTypes.clear();
+  ivColumns.clear();
   const CompiledStatement statement = compile(database, query.c_str());
-  std::vector<OpenColumn> columns;
-  for (int i = 0; i < sqlite3_column_count(statement.get()); ++i) {
-    const char *const declared = sqlite3_column_decltype(statement.get(), i);
-    if (columnTypeOf(declared ? declared : "").isOpen)
-      columns.push_back({i, declared != nullptr, ivTypes[sqlite3_column_name(statement.get(), i)]});
-  }
-  size_t left = columns.size();
+  const int count = sqlite3_column_count(statement.get());
+  std::vector<Column *> columns;
+  for (int i = 0; i < count; ++i) columns.push_back(&ivColumns[sqlite3_column_name(statement.get(), i)]);
   int rows = 0;
-  for (; left > 0 && sqlite3_step(statement.get()) == SQLITE_ROW; ++rows) {
-    for (OpenColumn &column : columns) {
+  for (int left = count; left > 0 && sqlite3_step(statement.get()) == SQLITE_ROW; ++rows) {
+    for (int i = 0; i < count; ++i) {
+      Column &column = *columns[static_cast<size_t>(i)];
       if (column.values == enough) continue;
-      sqlite3_value *const value = sqlite3_column_value(statement.get(), column.number);
+      sqlite3_value *const value = sqlite3_column_value(statement.get(), i);
+      // A column with a declared type has a gap where a text is blank; without one it may be a category.
+      const bool isDeclared = sqlite3_column_decltype(statement.get(), i);
       const int type = sqlite3_value_type(value);
-      // A blank text may be a category where no type is declared.
-      if (type == SQLITE_NULL || (column.isDeclared && isGap(value))) continue;
+      if (type == SQLITE_NULL || (isDeclared && isGap(value))) continue;
       column.type = std::max(column.type, type);
       if (++column.values == enough) --left;
     }
   }
-  return left == 0 || rows < enough;
+  return rows;
 }
 
 }  // namespace hrx

@@ -25,8 +25,12 @@ public:
                           const std::string &column);
 
 private:
-  // Whether each column has had enough values to tell, or the query no further rows.
-  bool read(sqlite3 *database, const std::string &query);
+  struct Column {
+    int type = 0;  // SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB; 0 without values
+    int values = 0;
+  };
+  // Returns the number of rows that it has read: until all columns have enough values.
+  int read(sqlite3 *database, const std::string &query);
 
   const uint64_t &ivChanges;
   bool ivIsReading = false;
@@ -38,8 +42,8 @@ private:
     int64_t commits;   // by others
     bool operator==(const Version &) const = default;
   } ivVersion{};
-  // Open column -> SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB; 0 while no value is seen.
-  std::map<std::string, int> ivTypes;
+  std::map<std::string, Column> ivColumns;
+  bool ivHasReadAll = false;
 };
 
 }  // namespace hrx

@@ -166,6 +166,8 @@ TEST_F(Catalog, TakesTheTypeOfALateColumnFromItsFirstValues) {
       "NONE|DOUBLE\nBLANK|DOUBLE";
   EXPECT_EQ(typesOf("LATE"), types);
   EXPECT_EQ(typesOf("V"), types + "\nHALF|DOUBLE");
+  run("CREATE VIEW BOTH AS SELECT TAGS FROM LATE UNION ALL SELECT ID FROM LATE");
+  EXPECT_EQ(typesOf("BOTH"), "TAGS|VARCHAR");
 }
 
 TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
