@@ -71,8 +71,7 @@ public:
   template <class Take>
   void forEachVote(long row, Take take) const {
     const double rootWeight = ivRows[row].rootWeight;
-    // Buckets that count as one number have their votes behind those of the others.
-    take(ivRows[row].point ? std::ssize(ivRows) + row : row, rootWeight * ivRows[row].ownVote);
+    take(row, rootWeight * ivRows[row].ownVote);
     if (isContinuous() || (isCategorical() && !ivSimilaritiesGiven)) return;
     if (ivSimilarities.getState() == QRVMAT_SYMM_DENSE) {
       for (long other = 0; other < ivSimilarities.getNbRows(); ++other)

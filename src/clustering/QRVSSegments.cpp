@@ -75,9 +75,11 @@ std::vector<long> QRVSSegments::getNbMembers() const {
 
 inline void QRVSSegments::addMembers(long segment, size_t field, long row, long count) {
   const FieldRows &rows = ivFieldRows[field];
-  rowAt(rows.members)[segment] += count * ivFields[field].getRows()[row].weight;
+  const QRVSActiveField::Row &value = ivFields[field].getRows()[row];
+  const size_t first = value.point ? rows.points : rows.votes;
+  rowAt(rows.members)[segment] += count * value.weight;
   ivFields[field].forEachVote(
-      row, [&](long other, double votes) { rowAt(rows.votes + other)[segment] += count * votes; });
+      row, [&](long other, double votes) { rowAt(first + other)[segment] += count * votes; });
 }
 
 void QRVSSegments::addMember(long segment, const Record &record) {
