@@ -112,15 +112,15 @@ void QRVSActiveField::layOutOpenBucket(long number, const QRVSUsualNumbers::Summ
   const QRV_OutlierTreatment treatment = ivNumber->getOutlierTreatment();
   const double extreme = number == 0 ? lower : upper;
   const double limit = number == 0 ? ivNumber->getLowerLimit() : ivNumber->getUpperLimit();
-  const bool isBeyond = number == 0 ? extreme < limit : extreme > limit;
-  const bool hasTreated = ivNumber->hasLimits() && treatment != QRV_AS_IS && isBeyond;
+  const bool hasOutliers = ivNumber->getOutlierValueOfValue(extreme) != extreme;
+  const bool hasTreated = ivNumber->hasLimits() && hasOutliers;
   const double width =
       usual ? std::min(upper, usual->maximum) - std::max(lower, usual->minimum) : upper - lower;
   const bool isFrequent = frequency >= cvFrequent * histogram.getTotalFrequency();
   const bool isNextOnePoint = ivRows[number == 0 ? 1 : number - 1].point.has_value();
 
   Row &row = ivRows[number];
-  row.takesPart = frequency > 0 && (treatment == QRV_AS_IS || (treatment == QRV_AS_EXTREME && hasTreated));
+  row.takesPart = frequency > 0 && (!hasOutliers || (treatment == QRV_AS_EXTREME && hasTreated));
   if (hasTreated)
     row.point = limit;
   else if (!ivIntegrals->canMeasure(width) && (usual || isFrequent || isNextOnePoint))

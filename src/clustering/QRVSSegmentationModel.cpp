@@ -25,13 +25,17 @@ bool hasTwoFrequent(std::span<const long> frequencies, double records) {
   return secondMost >= QRVSActiveField::cvFrequent * records;
 }
 
-// Limits that are far away, such as 1e100 for none, leave all numbers in one wide bucket.
-bool isTooCoarse(const QRVContinuousStatistics &histogram, const QRVSUsualNumbers::Summary &numbers) {
-  std::vector<long> filled = histogram.getFilledBuckets();
-  std::erase_if(filled, [&](long number) { return number == 0 || number > histogram.getNbBuckets(); });
-  if (filled.size() != 1) return false;
-  const QRVContinuousStatistics::Bucket bucket = histogram.getBucket(filled.front());
-  return bucket.upperLimit - bucket.lowerLimit > 2 * std::sqrt(numbers.variance);
+// Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart. And
+// frequent numbers on a limit share the open bucket with outliers: when those count as missing, nobody there has a say.
+bool areSpoilt(const QRVNumericField &field, const QRVSUsualNumbers::Summary &usual) {
+  const QRVContinuousStatistics &histogram = *field.getContStatistics();
+  const double widest = field.hasLimits() ? 0.75 : 1.5;  // in deviations
+  if (histogram.getBucketWidth() > widest * std::sqrt(usual.variance)) return true;
+  if (!field.hasLimits() || field.getOutlierTreatment() != QRV_AS_MISSING) return false;
+  const long beyond = histogram.getNbValidValues() - usual.count;
+  const long inOpenBuckets =
+      histogram.getBucket(0).frequency + histogram.getBucket(histogram.getNbBuckets() + 1).frequency;
+  return beyond > 0 && inOpenBuckets - beyond >= QRVSActiveField::cvFrequent * histogram.getTotalFrequency();
 }
 
 bool hasFrequentBuckets(const QRVContinuousStatistics &statistics) {
@@ -195,7 +199,7 @@ short QRVSSegmentationModel::doPrePass(Look lookAtRecord) {
 }
 
 // Takes more passes, but only when a continuous field has wrong numbers, outliers that the task treats, or limits that
-// are far away. Any of them may have left all usual numbers in one bucket; the last pass counts them in new ones.
+// are far away. The last pass counts the numbers in new buckets, where the old ones are spoilt.
 short QRVSSegmentationModel::findUsualNumbers() {
   std::vector<QRVSUsualNumbersSearch> searches;
   for (const QRVFieldSettings &settings : ivFields)
@@ -215,10 +219,8 @@ short QRVSSegmentationModel::findUsualNumbers() {
     QRVNumericField &field = search.getField();
     const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
     if (search.hasFoundOthers()) ivUsualNumbers[&field] = usual;
-    const bool isSpoilt =
-        field.hasOwnBuckets() ? isTooCoarse(*field.getContStatistics(), usual) : search.hasFoundOthers();
-    if (!isSpoilt) continue;
-    field.initContStatistics(usual);
+    if (!areSpoilt(field, usual)) continue;
+    field.initBucketsFor(usual);
     laidOutAnew.push_back(&field);
   }
   if (laidOutAnew.empty()) return 0;

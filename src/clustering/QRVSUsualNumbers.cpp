@@ -1,40 +1,17 @@
 #include "QRVSUsualNumbers.h"
 
-#include <algorithm>
-
-namespace {
-
-constexpr double cvTimesAsLarge = 10;  // wrong numbers make the deviation
-
-}  // namespace
-
-// Wrong numbers make up nearly all of the variance. As few as they are, they have to be very far away for that.
-bool QRVSUsualNumbers::mayHoldWrongOnes() const {
-  const double farthest = std::max(ivNumbers.maximum - ivNumbers.mean, ivNumbers.mean - ivNumbers.minimum);
-  constexpr double nearlyAll = 0.9;
-  return ivMostWrong * farthest * farthest > nearlyAll * ivNumbers.count * ivNumbers.variance;
-}
-
-// The means of those buckets that are near as a whole tell how far the near numbers spread at least.
-bool QRVSUsualNumbers::mayHoldWrongOnes(const QRVContinuousStatistics &histogram) const {
-  if (!mayHoldWrongOnes()) return false;
-  double count = 0, sum = 0, squares = 0;  // of the distances from the mean of all numbers
-  for (const long number : histogram.getFilledBuckets()) {
-    const QRVContinuousStatistics::Bucket bucket = histogram.getBucket(number);
-    if (!isNear(bucket.lowerLimit) || !isNear(bucket.upperLimit)) continue;
-    const double distance = bucket.valuesSum / bucket.frequency - ivNumbers.mean;
-    count += bucket.frequency;
-    sum += bucket.frequency * distance;
-    squares += bucket.frequency * distance * distance;
-  }
-  const double nearSquares = count > 0 ? squares - sum * sum / count : 0;
-  return ivNumbers.variance * ivNumbers.count > cvTimesAsLarge * cvTimesAsLarge * nearSquares;
+// Wrong numbers add to the variance of all. So it follows from the condition below how far from the mean of all the
+// farthest of them is at least.
+bool QRVSUsualNumbers::isNear(double number) const {
+  const double distance = number - ivNumbers.mean;
+  return distance * distance * (ivNumbers.count + cvFar * ivMostWrong) <=
+         cvFar * (ivNumbers.count - ivMostWrong - 1) * ivNumbers.variance;
 }
 
 bool QRVSUsualNumbers::leaveOutAllBut(const Summary &near) {
   const long others = ivNumbers.count - near.count;
   const bool areWrong = others > 0 && others <= ivMostWrong && near.variance > 0 &&
-                        std::sqrt(ivNumbers.variance) > cvTimesAsLarge * std::sqrt(near.variance);
+                        ivNumbers.variance > (1 + cvFar * others / ivNumbers.count) * near.variance;
   if (!areWrong) return false;
   ivMostWrong -= others;
   ivNumbers = near;
@@ -56,6 +33,7 @@ QRVSUsualNumbers::Summary QRVSUsualNumbers::of(const QRVNumericField &field) {
     return field.summarize(values, frequencies);
   };
   QRVSUsualNumbers usual(summarize([](double) { return true; }), counted.totalFrequency);
+  if (field.getCycleLength() > 0) return usual.get();  // no number on a cycle is far away
   const auto isNear = [&usual](double value) { return usual.isNear(value); };
   while (usual.leaveOutAllBut(summarize(isNear))) continue;
   return usual.get();
@@ -82,7 +60,7 @@ QRVSUsualNumbersSearch::QRVSUsualNumbersSearch(QRVNumericField &field) : ivField
   if (hasTreatedOutliers(field)) return;
   const QRVContinuousStatistics &all = *field.getContStatistics();
   ivUsual.emplace(summarize(all), all.getTotalFrequency());
-  ivIsOver = field.getCycleLength() > 0 || !ivUsual->mayHoldWrongOnes(all);
+  ivIsOver = field.getCycleLength() > 0 || !ivUsual->mayHoldWrongOnes();
 }
 
 void QRVSUsualNumbersSearch::endPass() {

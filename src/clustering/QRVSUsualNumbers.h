@@ -1,11 +1,13 @@
 // The usual numbers of a field. They give the unit in which it is measured, and the buckets of its histogram.
 //
-// Wrong numbers would spoil both: one amount of 99999999 makes a few thousand others look all the same. So numbers
-// beyond three standard deviations from the mean are left out when they are at most one in a thousand records, and
-// make the deviation more than ten times as large. More frequent ones may be a group of their own.
+// Wrong numbers would spoil both: one amount of 99999999 makes a few thousand others look all the same. So numbers that
+// are more than 30 standard deviations of the others away are left out when they are at most one in a thousand records,
+// or a single one. More frequent ones may be a group of their own.
 //
 // A large wrong number may hide a smaller one, so the rest is looked through in the same way until that finds none.
 #pragma once
+
+#include <algorithm>
 
 #include "QRVNumericField.h"
 
@@ -16,25 +18,24 @@ public:
   static Summary of(const QRVNumericField &field);
 
   QRVSUsualNumbers(const Summary &numbers, long records)
-      : ivNumbers(numbers), ivMostWrong(records / cvRecordsForOneWrong) {}
+      : ivNumbers(numbers), ivMostWrong(std::max(1L, records / cvRecordsForOneWrong)) {}
   const Summary &get() const { return ivNumbers; }
 
-  // A quick look, which spares fields without wrong numbers the search. A histogram of all numbers makes it sharper:
-  // amounts often have a long tail that is not wrong.
-  bool mayHoldWrongOnes() const;
-  bool mayHoldWrongOnes(const QRVContinuousStatistics &histogram) const;
-  bool isNear(double number) const {
-    return std::abs(number - ivNumbers.mean) <= cvNear * std::sqrt(ivNumbers.variance);
+  // Too near the mean to be a wrong number, or hidden by one that is farther away.
+  bool isNear(double number) const;
+  // A quick look, which spares fields the search: all but some with a very long tail.
+  bool mayHoldWrongOnes() const {
+    return ivMostWrong > 0 && !(isNear(ivNumbers.minimum) && isNear(ivNumbers.maximum));
   }
   // Leaves out all but the near numbers if the others are wrong, and tells whether they are.
   bool leaveOutAllBut(const Summary &near);
 
 private:
   static constexpr long cvRecordsForOneWrong = 1000;
-  static constexpr double cvNear = 3;  // standard deviations from the mean
+  static constexpr double cvFar = 30 * 30;  // the square of the 30 deviations
 
   Summary ivNumbers;
-  long ivMostWrong;
+  long ivMostWrong;  // of those that are left
 };
 
 // The search for the usual numbers of a continuous field. Each step takes a pass over the data.
@@ -43,8 +44,11 @@ public:
   explicit QRVSUsualNumbersSearch(QRVNumericField &field);  // whose statistics are complete
   bool isOver() const { return ivIsOver; }
   void look() {  // at the current record
-    if (ivIsOver) return;
-    const std::optional<double> number = ivField->getOutlierValue();
+    if (ivIsOver || !ivField->isValidValue()) return;
+    // Without limits of its own, a field treats what lies beyond its histogram, which wrong numbers may have spoilt.
+    const double value = ivField->getRealValue();
+    const std::optional<double> number =
+        ivField->hasLimits() ? ivField->getOutlierValueOfValue(value) : value;
     if (number && (!ivUsual || ivUsual->isNear(*number))) ivTaken.update(*number, true);
   }
   void endPass();

@@ -279,6 +279,42 @@ TEST_F(SegmentationModelTest, AFewWrongNumbersDoNotHideTheGroups) {
   }
 }
 
+// However many records there are, and whatever a treatment says that comes without limits.
+TEST_F(SegmentationModelTest, ASingleWrongNumberHidesNoGroup) {
+  for (const auto &[records, different, wrong] :
+       {std::tuple(60, 6, 999), {60, 60, 999}, {900, 900, 999}, {30000, 3000, 999999}})
+    for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING, QRV_AS_EXTREME}) {
+      SCOPED_TRACE(testing::Message() << records << ' ' << different << ' ' << treatment);
+      Clustering clustering({{"AGE", QRV_NUMERIC}});
+      for (int i = 0; i < records; ++i) {
+        const double age = 20 + 25 * (i % 3) + 3.0 * (i % different) / different;
+        clustering.append(std::to_string(i == records / 2 ? wrong : age).c_str());
+      }
+      static_cast<QRVNumericField &>(*clustering.fields[0].field).setOutlierTreatment(treatment);
+      ASSERT_EQ(clustering.build(), 0);
+      std::vector<long> groups = sizes(clustering.result);
+      std::erase(groups, 1);
+      EXPECT_THAT(groups, UnorderedElementsAre(records / 3 - 1, records / 3, records / 3));
+    }
+}
+
+TEST_F(SegmentationModelTest, GenerousLimitsLeaveTheGroupsAsTheyAre) {
+  for (const auto &[lower, upper] :
+       {std::pair(0.0, 50000.0), {-30000.0, 10000.0}, {-1e6, 1e6}, {-1e100, 1e100}})
+    for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING, QRV_AS_EXTREME}) {
+      SCOPED_TRACE(testing::Message() << lower << ' ' << upper << ' ' << treatment);
+      Clustering clustering({{"AMOUNT", QRV_NUMERIC}});
+      for (int i = 0; i < 3000; ++i)
+        clustering.append(std::to_string(3000 * (i % 3) + 500 + i * 7919 % 1000 / 2.0).c_str());
+      auto &amount = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+      amount.setLimits(lower, upper);
+      amount.setOutlierTreatment(treatment);
+      ASSERT_EQ(clustering.build(), 0);
+      EXPECT_THAT(sizes(clustering.result), ElementsAre(1000, 1000, 1000));
+      EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.9)));
+    }
+}
+
 TEST_F(SegmentationModelTest, TreatedOutliersLeaveTheGroupsAsTheyAre) {
   const std::vector<long> people = {950, 950, 950}, peopleAndOutliers = {950, 950, 950, 150};
   for (const auto &[differentValues, lowest, treatment, expected] :
@@ -314,18 +350,27 @@ TEST_F(SegmentationModelTest, EqualNumbersAreAlikeOnEveryScale) {
   }
 }
 
-// Where the buckets end at the largest number, it lies beyond them.
+// Where the buckets end at the largest number, it lies beyond them, together with outliers.
 TEST_F(SegmentationModelTest, TheLargestNumberMayBeAGroup) {
-  for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING}) {
-    Clustering clustering({{"PERCENT", QRV_NUMERIC}});
-    for (int i = 0; i < 3000; ++i)
-      clustering.append(std::to_string(i % 3 == 2 ? 100 : 20 + 35 * (i % 3) + i % 1000 / 100.0).c_str());
-    auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
-    percent.setLimits(0, 100);
-    percent.setOutlierTreatment(treatment);
-    ASSERT_EQ(clustering.build(), 0);
-    EXPECT_THAT(sizes(clustering.result), ElementsAre(1000, 1000, 1000));
-  }
+  for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING, QRV_AS_EXTREME})
+    for (const QRV_WeightingType weighting : {QRV_NO_WEIGHTING, QRV_LOG})
+      for (const auto &[hasLimits, outliers] : {std::pair(true, 0), {false, 0}, {true, 60}}) {
+        if (treatment == QRV_AS_IS && outliers > 0) continue;
+        SCOPED_TRACE(testing::Message()
+                     << treatment << ' ' << weighting << ' ' << hasLimits << ' ' << outliers);
+        Clustering clustering({{"PERCENT", QRV_NUMERIC}});
+        for (int i = 0; i < 3000; ++i)
+          clustering.append(std::to_string(i % 3 == 2 ? 100 : 20 + 35 * (i % 3) + i % 1000 / 100.0).c_str());
+        for (int i = 0; i < outliers; ++i) clustering.append("999");
+        auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+        if (hasLimits) percent.setLimits(0, 100);
+        percent.setOutlierTreatment(treatment);
+        clustering.fields[0].valueWeighting = weighting;
+        ASSERT_EQ(clustering.build(), 0);
+        const long atLimit = 1000 + (treatment == QRV_AS_EXTREME ? outliers : 0);
+        EXPECT_THAT(sizes(clustering.result), ElementsAre(1000, 1000, atLimit));
+        EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.85)));
+      }
 }
 
 TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {

@@ -237,7 +237,7 @@ QRVBucketLayout QRVNumericField::layoutByData() const {
 
 // The regular buckets hold all numbers, the largest one too. Only those further out than ten deviations share the open
 // buckets, or there could be thousands.
-void QRVNumericField::initContStatistics(const Summary &numbers) {
+void QRVNumericField::initBucketsFor(const Summary &numbers) {
   const double deviation = std::sqrt(numbers.variance), farthest = 10 * deviation;
   const QRVHistogram buckets = layoutByData().filledIn().makeAbsoluteLimits(
       {.minimum = std::max(numbers.minimum, numbers.mean - farthest),

@@ -134,7 +134,7 @@ public:
   // Of these values, as if the field had no others.
   Summary summarize(std::span<const double> values, std::span<const long> frequencies) const;
   // Begins anew, with buckets as these numbers need them, whatever the field's own.
-  void initContStatistics(const Summary &numbers);
+  void initBucketsFor(const Summary &numbers);
 
   void writeFieldParFormat(std::ostream &out, bool noNameMapping) const override;
 
