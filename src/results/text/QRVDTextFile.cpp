@@ -90,13 +90,16 @@ short QRVDBasicDescrStatsResult::loadFromBuffer(std::string_view buffer) {
 
 short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
   if (getResultFile().isEmpty()) return qrvRefuse(msg::noResultFileName);
-  const QRVDBrokenPipe isAFailure;
+  std::ostringstream text;
+  text.precision(cvQRVFullPrecision);
+  const short rc = saveResultsV6(text);
+  if (rc < 0) return rc;
+  const QRVDBrokenPipe isAFailure;  // which it is no more when the caller closes the file: nothing may be left then
   qrvOpenResultFile(file, getResultFile());
-  if (!file) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   file.precision(cvQRVFullPrecision);
-  const short rc = saveResultsV6(file);
-  if (rc < 0) file.close();  // while that cannot end the process: it tries to write the rest once more
-  return rc;
+  if (file << text.view() << std::flush) return rc;
+  file.close();
+  return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
 }
 
 short QRVDBasicDescrStatsResult::save(bool withRest) const {

@@ -342,6 +342,16 @@ TEST_F(PipeTest, AReaderWhoLeavesEarlyIsAFailure) {
   EXPECT_EQ(refusal(saveFor("timeout 9 head -c 1", stream)), 2023);
 }
 
+// The caller's own close could end the process when the reader of a pipe has left.
+TEST_F(TextFileTest, NothingIsLeftToWriteWhenASaveHasEnded) {
+  for (const char *kind : {"quantiles", "clustering", "prediction", "classification"}) {
+    ASSERT_EQ(load(sample(kind)), 0);
+    std::fstream stream;
+    ASSERT_EQ(loaded->save(stream), 0);
+    EXPECT_EQ(contentOf(file), textOf(*loaded)) << kind;
+  }
+}
+
 TEST_F(TextFileTest, SamplesThatGrowWhileTheyAreReadAreAWarning) {
   struct Growing : std::stringbuf {  // its last line comes after its end was asked for
     using std::stringbuf::stringbuf;
