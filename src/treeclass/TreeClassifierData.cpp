@@ -54,7 +54,9 @@ short TreeClassifier::checkClasses() const {
 void TreeClassifier::findGainsClass() {
   if (!treeGlobal.confidenceForClassOnly) return;
   treeGlobal.gainsClassId = getClassFtrId(treeGlobal.gainsClass);
-  treeGlobal.confidenceForClassOnly = treeGlobal.gainsClassId >= 0;
+  // A stored tree that has grown from a sample may know the class only from other records.
+  treeGlobal.confidenceForClassOnly =
+      treeGlobal.gainsClassId >= 0 && ivRoot->_modelGrpCounts[treeGlobal.gainsClassId] > 0;
 }
 
 // The model's dictionary is written from the fields. A reader takes the ids from the order of its values.

@@ -98,3 +98,8 @@ CALL qrv_sptestClasInputModel((SELECT DATA FROM POLL), 'TREES', 'MODEL', 'ID', '
 SELECT LINE FROM MARKS WHERE ID = 'poll' AND LINE LIKE '<Array%';
 SELECT LINE FROM MARKS WHERE ID = 'test' AND LINE LIKE '<Array%';
 SELECT PREDICTED, count(*) FROM ANSWERS, qrvTreeClassApply('TREES', 'MODEL', 'ID', 'poll', qrv_record('AGE', AGE)) GROUP BY 1;
+SELECT '-- and the validation does as well, also when it is the wanted class';
+CALL qrv_spbuildClasModel((SELECT udf_defClasTask(NULL, DATA, DATA, udf_setPowerOptions(udf_clasSetTarget(
+  udf_clasUseDataSpec(NULL, udf_genLogDataSpec(DATA)), 'C'), '-S -sampleFraction 0.1 -gains refused')) FROM POLL),
+  NULL, 'TREES', 'MODEL', 'ID', 'poll');
+SELECT LINE FROM MARKS WHERE ID = 'poll' AND LINE LIKE '<Array%';
