@@ -94,7 +94,8 @@ short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
   text.precision(cvQRVFullPrecision);
   const short rc = saveResultsV6(text);
   if (rc < 0) return rc;
-  const QRVDBrokenPipe isAFailure;  // which it is no more when the caller closes the file: nothing may be left then
+  // A broken pipe ends the process again once the caller has the file: nothing may be left to write then.
+  const QRVDBrokenPipe isAFailure;
   qrvOpenResultFile(file, getResultFile());
   file.precision(cvQRVFullPrecision);
   if (file << text.view() << std::flush) return rc;
