@@ -1,5 +1,8 @@
-// Reads a table of 1,000,000 rows with 8 numeric columns through the data cursor, record by record, beside
-// the same fetches without it. A pass should take at most 1.5 times as long.
+// Reads tables through the data cursor, record by record: one of 1,000,000 rows with 8 numeric columns beside the
+// same fetches without it, where a pass should take at most 1.5 times as long; and such with few and many columns of
+// TEXT beside a bare loop through the same SELECT, which should take longer.
+#include <cstring>
+
 #include "QRVHRXDataCursorCS.h"
 #include "compare.h"
 #include "tableOfNumbers.h"
@@ -11,7 +14,7 @@ constexpr char select[] =
 
 // Both passes add up a value of each record, which shows that all have arrived.
 double fetches(QRVHRXDatabaseDescr &connection) {
-  QRVRowBlocks rows(connection, TableOfNumbers::columns, {});
+  QRVRowBlocks rows(connection, TableOfNumbers::columns, 0);
   rows.open(select);
   double sum = 0;
   while (rows.fetch() == QRVRowBlocks::ROWS)
@@ -48,5 +51,69 @@ void readRecords(benchmark::State &state) {
   state.counters["records/fetches"] = median(ratios);
 }
 BENCHMARK(readRecords)->Unit(benchmark::kMillisecond)->Iterations(25);
+
+// Categories, as most texts are.
+struct TableOfTexts : ScratchDatabase {
+  TableOfTexts(long columns, long rows) {
+    std::string names, values;
+    for (long i = 0; i < columns; ++i) {
+      const std::string number = std::to_string(i), comma = i == 0 ? "" : ", ";
+      names += comma + "C" + number + " TEXT";
+      values += comma + "'text ' || (I + " + number + ") % 50";
+    }
+    database.run("CREATE TABLE T (" + names + ")");
+    database.run("WITH RECURSIVE N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < " +
+                 std::to_string(rows) + ") INSERT INTO T SELECT " + values + " FROM N");
+  }
+};
+
+// Both passes add up the lengths of all texts.
+size_t bareTexts(sqlite3 *database) {
+  sqlite3_stmt *statement = nullptr;
+  sqlite3_prepare_v2(database, "SELECT * FROM T", -1, &statement, nullptr);
+  size_t length = 0;
+  while (sqlite3_step(statement) == SQLITE_ROW)
+    for (int i = 0; i < sqlite3_column_count(statement); ++i)
+      length += std::strlen(reinterpret_cast<const char *>(sqlite3_column_text(statement, i)));
+  sqlite3_finalize(statement);
+  return length;
+}
+
+size_t texts(QRVDataInput &cursor) {
+  cursor.rewind();
+  size_t length = 0;
+  while (cursor.getNextRecord())
+    for (const QRVField *field : cursor.getFields())
+      length += static_cast<const QRVCategoricalField *>(field)->getValue().size();
+  return length;
+}
+
+void readTexts(benchmark::State &state) {
+  TableOfTexts table(state.range(0), state.range(1));
+  const hrx::Database::Loan loan(table.database);
+  QRVHRXDatabaseDescrCS caller(QRVHRXDatabaseDescrCS::ofCaller);
+  short rc = 0;
+  QRVHRXDataCursorCS cursor(rc, "T", caller, "", "T");
+  if (cursor.open() < 0) state.SkipWithError("The table cannot be read.");
+  std::vector<double> recordTimes, ratios;
+  for (auto _ : state) {
+    size_t length = 0;
+    const double bareTime = seconds([&] { length += bareTexts(table.database.handle()); });
+    recordTimes.push_back(seconds([&] { length -= texts(cursor); }));
+    ratios.push_back(recordTimes.back() / bareTime);
+    if (length != 0) state.SkipWithError("The passes differ.");
+  }
+  cursor.close();
+  state.counters["records_ms"] = 1000 * median(recordTimes);
+  state.counters["records/bare"] = median(ratios);
+}
+BENCHMARK(readTexts)
+    ->ArgNames({"columns", "rows"})
+    ->Args({8, 100'000})
+    ->Args({100, 10'000})
+    ->Args({150, 10'000})
+    ->Args({300, 10'000})
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(25);
 
 }  // namespace

@@ -61,13 +61,10 @@ bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDe
 
 void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field) {
   QRVField &added = addField(std::move(field));
-  if (added.isNumeric()) {
+  if (added.isNumeric())
     ivNumericFields.push_back(&static_cast<QRVNumericField &>(added));
-    return;
-  }
-  ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
-  constexpr SQLINTEGER bytesOfCharacter = 4;  // at most
-  ivTextRooms.push_back(bytesOfCharacter * static_cast<SQLINTEGER>(added.getFieldWidth()));
+  else
+    ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
 }
 
 // ---- Open and close ---------------------------------------------------------------------------------------
@@ -106,7 +103,7 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
   const std::string &select = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
-  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivTextRooms).open(select)) {
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivCategoricalFields.size()).open(select)) {
     trace("DbOpenCursor() end after SELECT.");
     return false;
   }

@@ -86,7 +86,6 @@ private:
   // In the order of the select list, where the numeric ones come first.
   std::vector<QRVNumericField *> ivNumericFields;
   std::vector<QRVCategoricalField *> ivCategoricalFields;
-  std::vector<SQLINTEGER> ivTextRooms;  // of the latter, for texts of the declared length
 
   std::optional<QRVDatabaseUse> ivConnected;  // while the cursor is open
   std::optional<QRVRowBlocks> ivRows;

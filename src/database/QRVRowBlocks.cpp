@@ -10,15 +10,20 @@ constexpr size_t blockSize = 100'000;  // bytes, unless its rows are wide
 // larger block, which costs less than a fetch for every few of them.
 constexpr size_t rowsOfWideBlock = 64, largestBlock = 10'000'000;
 
+// In bytes, with the NUL. What a server tells beyond the longest text that it can declare are bytes, not characters.
+SQLINTEGER roomOfText(SQLINTEGER toldSize) {
+  constexpr SQLINTEGER longestDeclared = 32'700, bytesOfCharacter = 4;  // at most
+  return toldSize + (bytesOfCharacter - 1) * std::min(toldSize, longestDeclared) + 1;
+}
+
 }  // namespace
 
-QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers,
-                           std::vector<SQLINTEGER> textRooms)
+QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts)
     : QRVStatement(connection, "SELECT"),
       ivNbNumbers(nbNumbers),
-      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + textRooms.size()) * sizeof(SQLINTEGER)),
-      ivTextRooms(std::move(textRooms)),
-      ivToldSizes(ivTextRooms.size()),
+      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + nbTexts) * sizeof(SQLINTEGER)),
+      ivToldSizes(nbTexts),
+      ivTextRooms(nbTexts),
       ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {}
 
 bool QRVRowBlocks::open(const std::string &select) {
@@ -37,7 +42,7 @@ bool QRVRowBlocks::measureTexts() {
     const SQLRETURN result =
         SQLColAttributes(ivHandle, column, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &ivToldSizes[i]);
     if (!check(result, "Width of column " + std::to_string(column) + " of SELECT")) return false;
-    ivTextRooms[i] = std::max(ivTextRooms[i], ivToldSizes[i] + 1);  // for the NUL
+    ivTextRooms[i] = roomOfText(ivToldSizes[i]);
   }
   return true;
 }

@@ -3,8 +3,8 @@
 //
 //   | double ... | SQLINTEGER ... | text ... |
 //
-// Each text has the room that its column declares, and more where the server tells of a longer one. Servers tell
-// the declared size in characters, or as the small server does the bytes of the longest text of this result.
+// Each text has four bytes for each character or byte that the server tells: servers tell the declared size in
+// characters, or as the small server does the bytes of the longest text of this result.
 #pragma once
 
 #include <memory>
@@ -14,8 +14,8 @@
 
 class QRVRowBlocks : private QRVStatement {
 public:
-  // The select list has so many numeric columns, and behind them those of the texts, which get at least this room.
-  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::vector<SQLINTEGER> textRooms);
+  // The select list has so many numeric columns, and behind them those of the texts.
+  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts);
 
   bool open(const std::string &select);
 
@@ -41,7 +41,7 @@ private:
 
   const size_t ivNbNumbers;
   const size_t ivTextsAt;  // bytes from the begin of a row
-  std::vector<SQLINTEGER> ivTextRooms, ivToldSizes;
+  std::vector<SQLINTEGER> ivToldSizes, ivTextRooms;
   size_t ivWidth = 0;  // of a row, in bytes
 
   const bool ivFetchesBlocks;  // or single rows, from an old server

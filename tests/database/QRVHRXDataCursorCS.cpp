@@ -104,9 +104,9 @@ TEST_F(DataCursorTest, ReadsTextsWholeFromAServerThatTellsDeclaredSizes) {
   const std::vector<std::string> expected = recordsOf("T");
   const DeclaredSizes told({6, 2, 10});
   EXPECT_EQ(recordsOf("T"), expected);
-  // A text that is longer than its column declares is cut, and is none with a NUL.
+  // A text with more bytes than its column can hold is cut, and is none with a NUL.
   database.run("INSERT INTO T VALUES ('" + std::string(99, 'x') + "', '', '')");
-  EXPECT_EQ(recordsOf("T").back(), std::string(27, 'x') + "||-");
+  EXPECT_EQ(recordsOf("T").back(), std::string(24, 'x') + "||-");
 }
 
 TEST_F(DataCursorTest, MakesItsFieldsAsWideAsTheirValues) {
@@ -240,8 +240,10 @@ TEST_F(DataCursorTest, PassesEachRowOnceWhereverTheBlocksEnd) {
 
 TEST_F(DataCursorTest, FetchesManyRowsAtOnceWhateverTheirColumnDeclares) {
   fill("T", 60);
-  database.run("CREATE TABLE WIDE (S VARCHAR(32000), U TEXT)");
-  database.run("INSERT INTO WIDE SELECT S, N FROM T");
+  std::string columns = "S VARCHAR(32000)";
+  for (int i = 0; i < 100; ++i) columns += ", T" + std::to_string(i) + " TEXT";
+  database.run("CREATE TABLE WIDE (" + columns + ")");
+  database.run("INSERT INTO WIDE (S, T99) SELECT S, N FROM T");
   const FailingCall third("SQLExtendedFetch", 2);  // the second one finds the end
   EXPECT_EQ(recordsOf("WIDE").size(), 60u);
 }
