@@ -102,7 +102,7 @@ void QRVSActiveField::layOutBuckets(const QRVSUsualNumbers::Summary *usual) {
 
 // The first and the last bucket hold what lies beyond the limits of the histogram, and reach to the extreme usual
 // number. Their members count as one number
-//   - when the task treats outliers, since all that are left lie on the limit;
+//   - when the task treats outliers, and all that are left lie on the limit;
 //   - when only wrong numbers lie there;
 //   - when a frequent value does, such as 100 among percentages: the last limit may be the largest number itself;
 //   - when those of the bucket next to it do.
@@ -120,10 +120,11 @@ void QRVSActiveField::layOutOpenBucket(long number, const QRVSUsualNumbers::Summ
   const bool isNextOnePoint = ivRows[number == 0 ? 1 : number - 1].point.has_value();
 
   Row &row = ivRows[number];
-  row.takesPart = frequency > 0 && (!hasOutliers || (treatment == QRV_AS_EXTREME && hasTreated));
+  row.takesPart = frequency > 0 && (!hasOutliers || (treatment == QRV_AS_EXTREME && (hasTreated || usual)));
   if (hasTreated)
     row.point = limit;
-  else if (!ivIntegrals->canMeasure(width) && (usual || isFrequent || isNextOnePoint))
+  else if (!ivIntegrals->canMeasure(width) &&
+           (usual || treatment != QRV_AS_IS || isFrequent || isNextOnePoint))
     row.point = extreme;
   else
     row.ownVote = width > 0 ? 1 / width : 0;

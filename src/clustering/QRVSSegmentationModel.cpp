@@ -27,9 +27,12 @@ bool hasTwoFrequent(std::span<const long> frequencies, double records) {
 
 // Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart. And
 // frequent numbers on a limit share the open bucket with outliers: when those count as missing, nobody there has a say.
-bool areSpoilt(const QRVNumericField &field, const QRVSUsualNumbers::Summary &usual) {
+bool hasSpoiltBuckets(const QRVSUsualNumbersSearch &search) {
+  const QRVNumericField &field = search.getField();
+  const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
   const QRVContinuousStatistics &histogram = *field.getContStatistics();
-  const double widest = field.hasLimits() ? 0.75 : 1.5;  // in deviations
+  const bool isSuspect = search.hasFoundOthers() || field.hasLimits();
+  const double widest = isSuspect ? 0.75 : 1.5;  // in deviations
   if (histogram.getBucketWidth() > widest * std::sqrt(usual.variance)) return true;
   if (!field.hasLimits() || field.getOutlierTreatment() != QRV_AS_MISSING) return false;
   const long beyond = histogram.getNbValidValues() - usual.count;
@@ -219,7 +222,7 @@ short QRVSSegmentationModel::findUsualNumbers() {
     QRVNumericField &field = search.getField();
     const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
     if (search.hasFoundOthers()) ivUsualNumbers[&field] = usual;
-    if (!areSpoilt(field, usual)) continue;
+    if (!hasSpoiltBuckets(search)) continue;
     field.initBucketsFor(usual);
     laidOutAnew.push_back(&field);
   }

@@ -282,12 +282,12 @@ TEST_F(SegmentationModelTest, AFewWrongNumbersDoNotHideTheGroups) {
 // However many records there are, and whatever a treatment says that comes without limits.
 TEST_F(SegmentationModelTest, ASingleWrongNumberHidesNoGroup) {
   for (const auto &[records, different, wrong] :
-       {std::tuple(60, 6, 999), {60, 60, 999}, {900, 900, 999}, {30000, 3000, 999999}})
+       {std::tuple(60, 6, 999), {60, 60, 999}, {240, 240, 999}, {900, 900, 999}, {30000, 3000, 999999}})
     for (const QRV_OutlierTreatment treatment : {QRV_AS_IS, QRV_AS_MISSING, QRV_AS_EXTREME}) {
       SCOPED_TRACE(testing::Message() << records << ' ' << different << ' ' << treatment);
       Clustering clustering({{"AGE", QRV_NUMERIC}});
       for (int i = 0; i < records; ++i) {
-        const double age = 20 + 25 * (i % 3) + 3.0 * (i % different) / different;
+        const double age = 24 + 25 * (i % 3) + 8.0 * (i % different) / different;
         clustering.append(std::to_string(i == records / 2 ? wrong : age).c_str());
       }
       static_cast<QRVNumericField &>(*clustering.fields[0].field).setOutlierTreatment(treatment);
@@ -295,6 +295,7 @@ TEST_F(SegmentationModelTest, ASingleWrongNumberHidesNoGroup) {
       std::vector<long> groups = sizes(clustering.result);
       std::erase(groups, 1);
       EXPECT_THAT(groups, UnorderedElementsAre(records / 3 - 1, records / 3, records / 3));
+      EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.8)));
     }
 }
 
@@ -371,6 +372,20 @@ TEST_F(SegmentationModelTest, TheLargestNumberMayBeAGroup) {
         EXPECT_THAT(sizes(clustering.result), ElementsAre(1000, 1000, atLimit));
         EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.85)));
       }
+}
+
+TEST_F(SegmentationModelTest, AFewNumbersOnALimitAreNoOutliers) {
+  for (const QRV_OutlierTreatment treatment : {QRV_AS_MISSING, QRV_AS_EXTREME}) {
+    Clustering clustering({{"PERCENT", QRV_NUMERIC}});
+    for (int i = 0; i < 3000; ++i)
+      clustering.append(std::to_string(i % 100 == 99 ? 100 : 20 + 40 * (i % 2) + i % 1000 / 100.0).c_str());
+    auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+    percent.setLimits(0, 100);
+    percent.setOutlierTreatment(treatment);
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), UnorderedElementsAre(1500, 1470, 30));
+    EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.85)));
+  }
 }
 
 TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {
