@@ -1,6 +1,6 @@
-// Reads tables through the data cursor, record by record: one of 1,000,000 rows with 8 numeric columns beside the
-// same fetches without it, where a pass should take at most 1.5 times as long; and such with few and many columns of
-// TEXT beside a bare loop through the same SELECT, which should take longer.
+// Reads tables through the data cursor, record by record: one of 1,000,000 rows with 8 numeric columns, which should
+// take at most 1.5 times as long as the same fetches without it; and some with few and many columns of TEXT, which
+// should take less time than a bare loop through the same SELECT.
 #include <cstring>
 
 #include "QRVHRXDataCursorCS.h"
@@ -14,7 +14,7 @@ constexpr char select[] =
 
 // Both passes add up a value of each record, which shows that all have arrived.
 double fetches(QRVHRXDatabaseDescr &connection) {
-  QRVRowBlocks rows(connection, TableOfNumbers::columns, 0);
+  QRVRowBlocks rows(connection, TableOfNumbers::columns, {});
   rows.open(select);
   double sum = 0;
   while (rows.fetch() == QRVRowBlocks::ROWS)

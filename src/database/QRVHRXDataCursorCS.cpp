@@ -61,10 +61,12 @@ bool QRVHRXDataCursorCS::setFieldDescription(QRVBuffer &in, const QRVHRXColumnDe
 
 void QRVHRXDataCursorCS::addColumnField(std::unique_ptr<QRVField> field) {
   QRVField &added = addField(std::move(field));
-  if (added.isNumeric())
+  if (added.isNumeric()) {
     ivNumericFields.push_back(&static_cast<QRVNumericField &>(added));
-  else
-    ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
+    return;
+  }
+  ivCategoricalFields.push_back(&static_cast<QRVCategoricalField &>(added));
+  ivDeclaredSizes.push_back(static_cast<SQLINTEGER>(added.getFieldWidth()));
 }
 
 // ---- Open and close ---------------------------------------------------------------------------------------
@@ -103,7 +105,7 @@ bool QRVHRXDataCursorCS::DbOpenCursor() {
   ivRowsRead = ivRowsRejected = ivRowsSkipped = 0;
   ivState = OPEN;
   const std::string &select = ivTable->getSelectStmt(ivWhereClause, ivOrderClause);
-  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivCategoricalFields.size()).open(select)) {
+  if (!ivRows.emplace(*ivDatabase, ivNumericFields.size(), ivDeclaredSizes).open(select)) {
     trace("DbOpenCursor() end after SELECT.");
     return false;
   }

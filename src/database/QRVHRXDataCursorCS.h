@@ -86,6 +86,7 @@ private:
   // In the order of the select list, where the numeric ones come first.
   std::vector<QRVNumericField *> ivNumericFields;
   std::vector<QRVCategoricalField *> ivCategoricalFields;
+  std::vector<SQLINTEGER> ivDeclaredSizes;  // of the latter, in characters, whatever their texts
 
   std::optional<QRVDatabaseUse> ivConnected;  // while the cursor is open
   std::optional<QRVRowBlocks> ivRows;

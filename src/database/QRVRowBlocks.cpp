@@ -10,20 +10,18 @@ constexpr size_t blockSize = 100'000;  // bytes, unless its rows are wide
 // larger block, which costs less than a fetch for every few of them.
 constexpr size_t rowsOfWideBlock = 64, largestBlock = 10'000'000;
 
-// In bytes, with the NUL. What a server tells beyond the longest text that it can declare are bytes, not characters.
-SQLINTEGER roomOfText(SQLINTEGER toldSize) {
-  constexpr SQLINTEGER longestDeclared = 32'700, bytesOfCharacter = 4;  // at most
-  return toldSize + (bytesOfCharacter - 1) * std::min(toldSize, longestDeclared) + 1;
-}
+constexpr SQLINTEGER bytesOfCharacter = 4;  // at most
 
 }  // namespace
 
-QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts)
+QRVRowBlocks::QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers,
+                           std::vector<SQLINTEGER> declaredSizes)
     : QRVStatement(connection, "SELECT"),
       ivNbNumbers(nbNumbers),
-      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + nbTexts) * sizeof(SQLINTEGER)),
-      ivToldSizes(nbTexts),
-      ivTextRooms(nbTexts),
+      ivTextsAt(nbNumbers * sizeof(double) + (nbNumbers + declaredSizes.size()) * sizeof(SQLINTEGER)),
+      ivDeclaredSizes(std::move(declaredSizes)),
+      ivToldSizes(ivDeclaredSizes.size()),
+      ivTextRooms(ivDeclaredSizes.size()),
       ivFetchesBlocks(connection.isAtLeast("02.01.0000")) {}
 
 bool QRVRowBlocks::open(const std::string &select) {
@@ -42,7 +40,8 @@ bool QRVRowBlocks::measureTexts() {
     const SQLRETURN result =
         SQLColAttributes(ivHandle, column, SQL_COLUMN_DISPLAY_SIZE, nullptr, 0, nullptr, &ivToldSizes[i]);
     if (!check(result, "Width of column " + std::to_string(column) + " of SELECT")) return false;
-    ivTextRooms[i] = roomOfText(ivToldSizes[i]);
+    const SQLINTEGER characters = std::min(ivToldSizes[i], ivDeclaredSizes[i]);
+    ivTextRooms[i] = std::max(ivToldSizes[i], bytesOfCharacter * characters) + 1;  // for the NUL
   }
   return true;
 }

@@ -3,8 +3,9 @@
 //
 //   | double ... | SQLINTEGER ... | text ... |
 //
-// Each text has four bytes for each character or byte that the server tells: servers tell the declared size in
-// characters, or as the small server does the bytes of the longest text of this result.
+// A text has room for the size that the server tells for its column. Most servers tell the declared one, in characters,
+// which take up to four bytes each. The small server tells the bytes of the longest text in this result, which may be
+// more than the column declares.
 #pragma once
 
 #include <memory>
@@ -14,8 +15,8 @@
 
 class QRVRowBlocks : private QRVStatement {
 public:
-  // The select list has so many numeric columns, and behind them those of the texts.
-  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, size_t nbTexts);
+  // The select list has so many numeric columns, and behind them those of the texts, which declare these sizes.
+  QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::vector<SQLINTEGER> declaredSizes);
 
   bool open(const std::string &select);
 
@@ -41,7 +42,7 @@ private:
 
   const size_t ivNbNumbers;
   const size_t ivTextsAt;  // bytes from the begin of a row
-  std::vector<SQLINTEGER> ivToldSizes, ivTextRooms;
+  std::vector<SQLINTEGER> ivDeclaredSizes, ivToldSizes, ivTextRooms;
   size_t ivWidth = 0;  // of a row, in bytes
 
   const bool ivFetchesBlocks;  // or single rows, from an old server

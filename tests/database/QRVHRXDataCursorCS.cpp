@@ -104,7 +104,7 @@ TEST_F(DataCursorTest, ReadsTextsWholeFromAServerThatTellsDeclaredSizes) {
   const std::vector<std::string> expected = recordsOf("T");
   const DeclaredSizes told({6, 2, 10});
   EXPECT_EQ(recordsOf("T"), expected);
-  // A text with more bytes than its column can hold is cut, and is none with a NUL.
+  // A text with more bytes than its column can hold is cut, which is not taken for a NUL in it.
   database.run("INSERT INTO T VALUES ('" + std::string(99, 'x') + "', '', '')");
   EXPECT_EQ(recordsOf("T").back(), std::string(24, 'x') + "||-");
 }
@@ -244,6 +244,7 @@ TEST_F(DataCursorTest, FetchesManyRowsAtOnceWhateverTheirColumnDeclares) {
   for (int i = 0; i < 100; ++i) columns += ", T" + std::to_string(i) + " TEXT";
   database.run("CREATE TABLE WIDE (" + columns + ")");
   database.run("INSERT INTO WIDE (S, T99) SELECT S, N FROM T");
+  database.run("UPDATE WIDE SET T0 = printf('%.*c', 100000, 'x') WHERE T99 = 60");
   const FailingCall third("SQLExtendedFetch", 2);  // the second one finds the end
   EXPECT_EQ(recordsOf("WIDE").size(), 60u);
 }
