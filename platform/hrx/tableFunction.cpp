@@ -55,7 +55,7 @@ private:
   std::vector<Value> ivKey;                                           // kept for its memory
 };
 
-// Without its room, which would make each reader reserve as much.
+// With a type, by which the results compare like other columns.
 std::string definitionOf(const Parameter &result) {
   const bool isText = result.type == ParameterType::Varchar || result.type == ParameterType::Clob;
   return '"' + result.name + (isText ? "\" VARCHAR" : "\" DOUBLE");

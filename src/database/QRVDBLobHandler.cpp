@@ -205,13 +205,13 @@ short QRVDBLobHandler::write(const QRVLobLocator &locator, QRV_ResultType kind, 
   bool exists = false;
   if (!row || !checkLobExistence(*row, exists)) return QRV_ERROR;
   const bool isKept = exists && overwrite == KEEP_EXISTING;
-  const bool isDone = isKept || (treatViewAsPair(*row) && replace(*row, overwrite, object));
+  const bool isDone = isKept || (ignoreFurtherColumnsOfView(*row) && replace(*row, overwrite, object));
   return isDone && connected.end() ? 0 : QRV_ERROR;
 }
 
 // A view counts as a table without further columns: what becomes of them is up to its triggers, which may know only
 // DELETE and INSERT.
-bool QRVDBLobHandler::treatViewAsPair(Row &row) {
+bool QRVDBLobHandler::ignoreFurtherColumnsOfView(Row &row) {
   if (!row.hasFurtherColumns) return true;
   bool exists = false;
   if (!row.table.getTableInfo(exists)) return false;

@@ -55,7 +55,7 @@ private:
 
   // Whether the table has both columns, of suitable types.
   std::optional<Row> checkTable(const QRVLobLocator &locator, QRV_ResultType kind);
-  bool treatViewAsPair(Row &row);
+  bool ignoreFurtherColumnsOfView(Row &row);
   bool checkLobExistence(const Row &row, bool &exists);
   bool checkStored(const Row &row, const Object &object);
 

@@ -40,8 +40,8 @@ QRVMessageCatalog::QRVMessageCatalog(const char *path, const UConverter *convert
       ivLocaleName(QRVString(locale.getLanguage()) + "_" + locale.getCountry()),
       ivConverter(copyOf(converter)) {
   UErrorCode status = U_ZERO_ERROR;
-  // ICU keeps an entry by the name behind the last '/', but looks for an earlier one by all that it is given: by the path
-  // it would find none, and the new entry would end the one that other threads are reading.
+  // ICU keeps data under the name behind the last '/', but looks for older data under all that it is given. Given the
+  // path it would find none, and free what other threads are reading.
   udata_setAppData(std::filesystem::path(path).filename().c_str(), &qrvmsg_dat, &status);
   if (U_SUCCESS(status)) ivTexts.reset(ures_open(path, ivLocaleName.c_str(), &status));
   if (U_FAILURE(status)) {

@@ -7,8 +7,8 @@ extern "C" const char U_ICUDATA_ENTRY_POINT[];
 
 namespace {
 
-// Another thread may be reading them. ICU's own texts stand for those that an earlier call has registered: whether they
-// have been replaced can be seen, since the catalog has no texts under their name.
+// Another thread may be reading them. Here ICU's own data stands for texts that an earlier call has registered: a
+// catalog that replaced it would find nothing under its name, and would not open.
 TEST(MessageCatalog, LeavesTextsInPlaceThatAreRegisteredAlready) {
   UErrorCode status = U_ZERO_ERROR;
   udata_setAppData(U_ICUDATA_NAME, U_ICUDATA_ENTRY_POINT, &status);

@@ -17,9 +17,9 @@ constexpr const char *columns = R"(
 // The first column stands for its table.
 constexpr const char *tables = "SELECT tableName, creator, tableType, iif(tableType = 'T', 'TABLES', NULL)";
 constexpr const char *fromTables = " FROM hrx_columns WHERE position = 0";
-// The indexes that SQLite makes for a key have names that nobody else may use. It makes none for a key that is the
-// number of the row, which has one here all the same: SQL_..._0.
-// DISTINCT changes no row: without it SQLite would join both halves apart with other tables, in a slow order.
+// The indexes that SQLite makes for a key have names that nobody else may use. It makes none for an INTEGER PRIMARY
+// KEY, the number of the row: the second half lists that key as an index SQL_..._0.
+// DISTINCT changes no row. It keeps SQLite from joining each half by itself with other tables, in a slow order.
 constexpr const char *indexes = R"(
     SELECT replace(i.name, 'sqlite_autoindex_', 'SQL_'), t.creator, t.tableName, t.creator,
            (SELECT count(*) FROM pragma_index_info(i.name, t.creator)),

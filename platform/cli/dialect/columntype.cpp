@@ -124,7 +124,7 @@ ColumnType columnTypeOf(std::string_view declared) {
   const bool bitData = name.substr(codePage) == " FOR BIT DATA";
   name.resize(codePage);
 
-  // In a copy that CREATE TABLE ... AS SELECT has made, a column of dates is a NUM too: its values tell.
+  // CREATE TABLE ... AS SELECT declares numbers and dates alike as NUM: the values tell which they are.
   const bool isCopied = name == "NUM" && length == 0;
   const auto *synonym = std::ranges::find(synonyms, name, &Synonym::declared);
   if (synonym != std::end(synonyms) && !isCopied) name = synonym->known;

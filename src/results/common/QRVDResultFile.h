@@ -10,8 +10,8 @@
 
 constexpr int cvQRVShortPrecision = 6, cvQRVFullPrecision = 16;  // significant digits of reals
 
-// While one of these lives, it is a failure of the stream that the reader of a pipe has left, and not a signal that ends
-// the process.
+// While one of these lives, writing into a pipe whose reader has left makes the stream fail. Otherwise a signal ends the
+// process.
 class QRVDBrokenPipe {
 public:
   QRVDBrokenPipe();

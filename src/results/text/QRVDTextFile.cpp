@@ -94,7 +94,7 @@ short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
   text.precision(cvQRVFullPrecision);
   const short rc = saveResultsV6(text);
   if (rc < 0) return rc;
-  // A broken pipe ends the process again once the caller has the file: nothing may be left to write then.
+  // All is written here: when the caller closes the file, a broken pipe would end the process.
   const QRVDBrokenPipe isAFailure;
   qrvOpenResultFile(file, getResultFile());
   file.precision(cvQRVFullPrecision);

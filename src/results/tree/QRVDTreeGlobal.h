@@ -52,7 +52,7 @@ struct QRV_EXPORT QRVDTreeGlobal {
   QRVField *ivClassField = nullptr;
   bool ivClassIsCategorical = true, ivClassIsContinuous = false;
   int ivNumberOfClasses = 0;
-  int ivClassesOfGrowth = 0;  // the first so many: no other is ever predicted
+  int ivClassesOfGrowth = 0;  // the first so many had records when the tree grew: only they are predicted
 
   // ---- What wrong predictions cost ------------------------------------------------------------------------
   QRVDTreeMatrix ivCostMatrix;        // normalised; decisions go by it
