@@ -101,11 +101,12 @@ void QRVSActiveField::layOutBuckets(const QRVSUsualNumbers::Summary *usual) {
 }
 
 // The first and the last bucket hold what lies beyond the limits of the histogram, and reach to the extreme usual
-// number. Their members count as one number
-//   - when the task treats outliers, and all that are left lie on the limit;
-//   - when only wrong numbers lie there;
-//   - when a frequent value does, such as 100 among percentages: the last limit may be the largest number itself;
-//   - when those of the bucket next to it do.
+// number. Outliers take part when the task moves them to its limit, where they all count as that. Without limits of its
+// own, only wrong numbers do. The members of a bucket that is too narrow to spread them count as the extreme number
+//   - when there are wrong numbers, which are all that lies beyond the usual ones;
+//   - when the task treats outliers, so that the others lie on the limit;
+//   - when they are frequent, such as 100 among percentages: the last limit may be the largest number itself;
+//   - when those of the bucket next to it count as one number, too.
 void QRVSActiveField::layOutOpenBucket(long number, const QRVSUsualNumbers::Summary *usual) {
   const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
   const auto [lower, upper, frequency, valuesSum, squaresSum] = histogram.getBucket(number);

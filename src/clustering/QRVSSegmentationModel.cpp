@@ -25,20 +25,30 @@ bool hasTwoFrequent(std::span<const long> frequencies, double records) {
   return secondMost >= QRVSActiveField::cvFrequent * records;
 }
 
-// Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart. And
-// frequent numbers on a limit share the open bucket with outliers: when those count as missing, nobody there has a say.
-bool hasSpoiltBuckets(const QRVSUsualNumbersSearch &search) {
+// Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart.
+bool hasWideBuckets(const QRVSUsualNumbersSearch &search) {
   const QRVNumericField &field = search.getField();
-  const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
+  const double widest = search.hasFoundOthers() || field.hasLimits() ? 0.75 : 1.5;  // in deviations
+  return field.getContStatistics()->getBucketWidth() > widest * std::sqrt(search.getUsualNumbers().variance);
+}
+
+// Numbers on the highest limit share the open bucket with those beyond it. They need one of their own, unless the task
+// moves the others to the limit, too.
+bool hidesNumbersOnLimit(const QRVSUsualNumbersSearch &search) {
+  const QRVNumericField &field = search.getField();
   const QRVContinuousStatistics &histogram = *field.getContStatistics();
-  const bool isSuspect = search.hasFoundOthers() || field.hasLimits();
-  const double widest = isSuspect ? 0.75 : 1.5;  // in deviations
-  if (histogram.getBucketWidth() > widest * std::sqrt(usual.variance)) return true;
-  if (!field.hasLimits() || field.getOutlierTreatment() != QRV_AS_MISSING) return false;
-  const long beyond = histogram.getNbValidValues() - usual.count;
-  const long inOpenBuckets =
-      histogram.getBucket(0).frequency + histogram.getBucket(histogram.getNbBuckets() + 1).frequency;
-  return beyond > 0 && inOpenBuckets - beyond >= QRVSActiveField::cvFrequent * histogram.getTotalFrequency();
+  const double limit = histogram.getHighestLimit();
+  return search.getUsualNumbers().maximum == limit && histogram.getMaximum() > limit &&
+         !(field.hasLimits() && field.getOutlierTreatment() == QRV_AS_EXTREME);
+}
+
+// The same buckets, and a very narrow one for the highest limit itself.
+void initBucketsWithLimit(QRVNumericField &field, double deviation) {
+  const QRVContinuousStatistics &histogram = *field.getContStatistics();
+  std::vector<double> limits;
+  for (long i = 0; i <= histogram.getNbBuckets(); ++i) limits.push_back(histogram.getBucket(i).upperLimit);
+  limits.push_back(limits.back() + deviation / 1e6);
+  field.setStatistics(QRVContinuousStatistics({.limits = std::move(limits)}));
 }
 
 bool hasFrequentBuckets(const QRVContinuousStatistics &statistics) {
@@ -222,8 +232,12 @@ short QRVSSegmentationModel::findUsualNumbers() {
     QRVNumericField &field = search.getField();
     const QRVSUsualNumbers::Summary &usual = search.getUsualNumbers();
     if (search.hasFoundOthers()) ivUsualNumbers[&field] = usual;
-    if (!hasSpoiltBuckets(search)) continue;
-    field.initBucketsFor(usual);
+    if (hasWideBuckets(search))
+      field.initBucketsFor(usual);
+    else if (hidesNumbersOnLimit(search))
+      initBucketsWithLimit(field, std::sqrt(usual.variance));
+    else
+      continue;
     laidOutAnew.push_back(&field);
   }
   if (laidOutAnew.empty()) return 0;

@@ -203,10 +203,11 @@ std::span<const double> QRVSSegments::score(const Record &record, double thresho
 
 // What the members in a row vote with: their value, or in a bucket its mean.
 QRVSActiveField::Value QRVSSegments::getValue(long segment, size_t field, long row) const {
-  const QRVSActiveField &active = ivFields[field];
-  if (!active.isContinuous()) return {row, 0, active.getRows()[row].rootWeight};
+  const QRVSActiveField::Row &value = ivFields[field].getRows()[row];
+  if (!ivFields[field].isContinuous()) return {row, 0, value.rootWeight};
   const QRVContinuousStatistics &members = getHistogram(segment, field);
-  return active.getValueOfNumber(members.getListedValuesSums()[row] / members.getListedFrequencies()[row]);
+  const double mean = members.getListedValuesSums()[row] / members.getListedFrequencies()[row];
+  return {row, value.point.value_or(mean), value.rootWeight};
 }
 
 // The members of one segment vote on each segment up to their own.

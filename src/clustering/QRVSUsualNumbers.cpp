@@ -33,7 +33,6 @@ QRVSUsualNumbers::Summary QRVSUsualNumbers::of(const QRVNumericField &field) {
     return field.summarize(values, frequencies);
   };
   QRVSUsualNumbers usual(summarize([](double) { return true; }), counted.totalFrequency);
-  if (field.getCycleLength() > 0) return usual.get();  // no number on a cycle is far away
   const auto isNear = [&usual](double value) { return usual.isNear(value); };
   while (usual.leaveOutAllBut(summarize(isNear))) continue;
   return usual.get();
@@ -60,7 +59,7 @@ QRVSUsualNumbersSearch::QRVSUsualNumbersSearch(QRVNumericField &field) : ivField
   if (hasTreatedOutliers(field)) return;
   const QRVContinuousStatistics &all = *field.getContStatistics();
   ivUsual.emplace(summarize(all), all.getTotalFrequency());
-  ivIsOver = field.getCycleLength() > 0 || !ivUsual->mayHoldWrongOnes();
+  ivIsOver = !ivUsual->mayHoldWrongOnes();
 }
 
 void QRVSUsualNumbersSearch::endPass() {

@@ -24,9 +24,7 @@ public:
   // Too near the mean to be a wrong number, or hidden by one that is farther away.
   bool isNear(double number) const;
   // A quick look, which spares fields the search: all but some with a very long tail.
-  bool mayHoldWrongOnes() const {
-    return ivMostWrong > 0 && !(isNear(ivNumbers.minimum) && isNear(ivNumbers.maximum));
-  }
+  bool mayHoldWrongOnes() const { return !isNear(ivNumbers.minimum) || !isNear(ivNumbers.maximum); }
   // Leaves out all but the near numbers if the others are wrong, and tells whether they are.
   bool leaveOutAllBut(const Summary &near);
 

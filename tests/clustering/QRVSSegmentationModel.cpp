@@ -299,6 +299,15 @@ TEST_F(SegmentationModelTest, ASingleWrongNumberHidesNoGroup) {
     }
 }
 
+// Without the other number, nothing would tell how far apart two numbers are.
+TEST_F(SegmentationModelTest, OneNumberAmongEqualOnesIsNotWrong) {
+  Clustering clustering({{"KIDS", QRV_NUMERIC}});
+  for (int i = 0; i < 40; ++i) clustering.append(i == 20 ? "999" : "2");
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_THAT(sizes(clustering.result), ElementsAre(39, 1));
+  EXPECT_EQ(errors(), "");
+}
+
 TEST_F(SegmentationModelTest, GenerousLimitsLeaveTheGroupsAsTheyAre) {
   for (const auto &[lower, upper] :
        {std::pair(0.0, 50000.0), {-30000.0, 10000.0}, {-1e6, 1e6}, {-1e100, 1e100}})
@@ -341,14 +350,18 @@ TEST_F(SegmentationModelTest, TreatedOutliersLeaveTheGroupsAsTheyAre) {
 
 // Also in buckets far narrower than the scale.
 TEST_F(SegmentationModelTest, EqualNumbersAreAlikeOnEveryScale) {
-  for (const double scale : {1e3, 1e6, 1e300}) {
-    Clustering clustering({{"SHARE", QRV_NUMERIC}});
-    for (int i = 0; i < 1000; ++i) clustering.append(std::to_string(i / 10.0).c_str());
-    clustering.fields[0].similarityScale = scale;
-    ASSERT_EQ(clustering.build(), 0);
-    EXPECT_THAT(sizes(clustering.result), ElementsAre(1000));
-    EXPECT_NEAR(qualities(clustering.result)[0], 1, 0.01);
-  }
+  for (const int records : {60, 1000})
+    for (const double scale : {1e3, 1e6, 1e300}) {
+      SCOPED_TRACE(testing::Message() << records << ' ' << scale);
+      Clustering clustering({{"SHARE", QRV_CONTINUOUS}});
+      for (int i = 0; i < records; ++i) clustering.append(std::to_string(i / 10.0).c_str());
+      const double largest = (records - 1) / 10.0;  // lies beyond the last regular bucket
+      static_cast<QRVNumericField &>(*clustering.fields[0].field).setLimits(0, largest);
+      clustering.fields[0].similarityScale = scale;
+      ASSERT_EQ(clustering.build(), 0);
+      EXPECT_THAT(sizes(clustering.result), ElementsAre(records));
+      EXPECT_NEAR(qualities(clustering.result)[0], 1, 0.01);
+    }
 }
 
 // Where the buckets end at the largest number, it lies beyond them, together with outliers.
@@ -374,18 +387,32 @@ TEST_F(SegmentationModelTest, TheLargestNumberMayBeAGroup) {
       }
 }
 
+// Whatever lies beyond it.
 TEST_F(SegmentationModelTest, AFewNumbersOnALimitAreNoOutliers) {
-  for (const QRV_OutlierTreatment treatment : {QRV_AS_MISSING, QRV_AS_EXTREME}) {
-    Clustering clustering({{"PERCENT", QRV_NUMERIC}});
-    for (int i = 0; i < 3000; ++i)
-      clustering.append(std::to_string(i % 100 == 99 ? 100 : 20 + 40 * (i % 2) + i % 1000 / 100.0).c_str());
-    auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
-    percent.setLimits(0, 100);
-    percent.setOutlierTreatment(treatment);
-    ASSERT_EQ(clustering.build(), 0);
-    EXPECT_THAT(sizes(clustering.result), UnorderedElementsAre(1500, 1470, 30));
-    EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.85)));
-  }
+  for (const auto &[treatment, outliers, expected] :
+       {std::tuple(QRV_AS_IS, 1, std::vector<long>{1500, 1470, 30, 1}),
+        {QRV_AS_MISSING, 0, {1500, 1470, 30}},
+        {QRV_AS_MISSING, 20, {1500, 1470, 30}},
+        {QRV_AS_EXTREME, 0, {1500, 1470, 30}},
+        {QRV_AS_EXTREME, 20, {1500, 1470, 50}}})
+    for (const QRV_WeightingType weighting : {QRV_NO_WEIGHTING, QRV_LOG}) {
+      SCOPED_TRACE(testing::Message() << treatment << ' ' << outliers << ' ' << weighting);
+      Clustering clustering({{"PERCENT", QRV_NUMERIC}});
+      for (int i = 0; i < 3000; ++i)
+        clustering.append(
+            std::to_string(i % 100 == 99 ? 99.9 : 20 + 40 * (i % 2) + i % 1000 / 100.0).c_str());
+      for (int i = 0; i < outliers; ++i) clustering.append("9999");
+      auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+      percent.setLimits(0, 99.9);
+      percent.setOutlierTreatment(treatment);
+      clustering.fields[0].valueWeighting = weighting;
+      ASSERT_EQ(clustering.build(), 0);
+      EXPECT_THAT(sizes(clustering.result), testing::UnorderedElementsAreArray(expected));
+      EXPECT_THAT(qualities(clustering.result), testing::Each(testing::Gt(0.85)));
+      // The limit has a bucket of its own only where others would share it.
+      const bool isShared = outliers > 0 && treatment != QRV_AS_EXTREME;
+      EXPECT_EQ(percent.getContStatistics()->getNbBuckets(), isShared ? 11 : 10);
+    }
 }
 
 TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {
