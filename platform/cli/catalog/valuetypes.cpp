@@ -78,10 +78,9 @@ int ValueTypes::read(sqlite3 *database, const std::string &query) {
       Column &column = *columns[static_cast<size_t>(i)];
       if (column.values == enough) continue;
       sqlite3_value *const value = sqlite3_column_value(statement.get(), i);
-      // A column with a declared type has a gap where a text is blank; without one it may be a category.
-      const bool isDeclared = sqlite3_column_decltype(statement.get(), i);
       const int type = sqlite3_value_type(value);
-      if (type == SQLITE_NULL || (isDeclared && isGap(value))) continue;
+      // A column with a declared type has a gap where a text is blank; without one it may be a category.
+      if (type == SQLITE_NULL || (isGap(value) && sqlite3_column_decltype(statement.get(), i))) continue;
       column.type = std::max(column.type, type);
       if (++column.values == enough) --left;
     }
