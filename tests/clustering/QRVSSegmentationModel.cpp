@@ -350,13 +350,24 @@ TEST_F(SegmentationModelTest, TreatedOutliersLeaveTheGroupsAsTheyAre) {
 
 // Also in buckets far narrower than the scale.
 TEST_F(SegmentationModelTest, EqualNumbersAreAlikeOnEveryScale) {
+  for (const double scale : {1e3, 1e6, 1e300}) {
+    Clustering clustering({{"SHARE", QRV_NUMERIC}});
+    for (int i = 0; i < 1000; ++i) clustering.append(std::to_string(i / 10.0).c_str());
+    clustering.fields[0].similarityScale = scale;
+    ASSERT_EQ(clustering.build(), 0);
+    EXPECT_THAT(sizes(clustering.result), ElementsAre(1000));
+    EXPECT_NEAR(qualities(clustering.result)[0], 1, 0.01);
+  }
+}
+
+// The largest number lies beyond the last regular bucket then.
+TEST_F(SegmentationModelTest, EqualNumbersUpToALimitAreAlikeOnEveryScale) {
   for (const int records : {60, 1000})
     for (const double scale : {1e3, 1e6, 1e300}) {
       SCOPED_TRACE(testing::Message() << records << ' ' << scale);
       Clustering clustering({{"SHARE", QRV_CONTINUOUS}});
       for (int i = 0; i < records; ++i) clustering.append(std::to_string(i / 10.0).c_str());
-      const double largest = (records - 1) / 10.0;  // lies beyond the last regular bucket
-      static_cast<QRVNumericField &>(*clustering.fields[0].field).setLimits(0, largest);
+      static_cast<QRVNumericField &>(*clustering.fields[0].field).setLimits(0, (records - 1) / 10.0);
       clustering.fields[0].similarityScale = scale;
       ASSERT_EQ(clustering.build(), 0);
       EXPECT_THAT(sizes(clustering.result), ElementsAre(records));
