@@ -228,20 +228,22 @@ private:
           (operand == Operand::List && !token().is("(")))
         throw DatabaseError("42601", "Something is missing behind " + std::string(words));
       if (operand == Operand::Number) ++ivAt;
-      if (token().is("(")) skipList();  // of columns, or of partitions
+      if (token().is("(")) ivAt = behindList(ivAt);  // of columns, or of partitions
       return true;
     }
     return false;
   }
 
-  void skipList() {
+  // The place behind a list in parentheses.
+  size_t behindList(size_t at) const {
     size_t depth = 0;
     do {
-      if (token().kind == Token::End) throw DatabaseError("42601", "A parenthesis is never closed.");
-      if (token().is("(")) ++depth;
-      if (token().is(")")) --depth;
-      ++ivAt;
+      if (ivTokens[at].kind == Token::End) throw DatabaseError("42601", "A parenthesis is never closed.");
+      if (ivTokens[at].is("(")) ++depth;
+      if (ivTokens[at].is(")")) --depth;
+      ++at;
     } while (depth > 0);
+    return at;
   }
 
   void column() {
@@ -343,16 +345,22 @@ private:
     return true;
   }
 
-  // From 1 on; 0 for what is not in the list.
+  // From 1 on; 0 for what is not in the list. Only the engines' own lists are read, of columns and functions: where
+  // aliases, stars or other queries may stand, SQLite finds what the name means.
   size_t placeInSelectList(const Token &name) const {
-    size_t place = 1;
-    for (size_t at = 1; at + 1 < ivTokens.size() && !ivTokens[at].is("FROM"); ++at) {
-      const bool isWholeItem = (ivTokens[at - 1].is("SELECT") || ivTokens[at - 1].is(",")) &&
-                               (ivTokens[at + 1].is("FROM") || ivTokens[at + 1].is(","));
-      if (isWholeItem && ivTokens[at].text == name.text) return place;
-      if (ivTokens[at].is(",")) ++place;
-    }
-    return 0;
+    if (!ivTokens[0].is("SELECT")) return 0;
+    size_t at = 0, place = 0, found = 0;
+    do {
+      const Token &item = ivTokens[++at];
+      ++place;
+      if (!isName(item)) return 0;
+      if (ivTokens[++at].is("(")) {
+        at = behindList(at);
+      } else if (item.text == name.text) {
+        found = place;
+      }
+    } while (ivTokens[at].is(","));
+    return ivTokens[at].is("FROM") ? found : 0;
   }
 
   // Whether a name that ends with a point is that of the user's schema. SCHEMA.X may also be a column of

@@ -210,6 +210,26 @@ TEST(Dialect, OrdersTheRowsOfACursorByTheirBytes) {
   EXPECT_EQ(answerOf(database, "SELECT N FROM T ORDER BY \"N\" FOR FETCH ONLY;"), "7\n8\n9\n10");
 }
 
+// Whatever stands in the select list.
+TEST(Dialect, OrdersTheRowsOfACursorByTheColumnWithTheName) {
+  Database database(":memory:", true);
+  database.run("CREATE TABLE T (N INTEGER)");
+  database.run("INSERT INTO T VALUES (2), (1), (3)");
+  const struct {
+    const char *query, *answer;
+  } cases[] = {
+      {"SELECT -\"N\", \"N\" FROM T", "-1|1\n-2|2\n-3|3"},
+      {"SELECT max(\"N\", 2), \"N\", -\"N\" FROM T", "2|1|-1\n2|2|-2\n3|3|-3"},
+      {"SELECT (SELECT 0 FROM T), \"N\" FROM T", "0|1\n0|2\n0|3"},
+      {"SELECT *, \"N\" FROM (SELECT N, -N FROM T)", "1|-1|1\n2|-2|2\n3|-3|3"},
+      {"SELECT \"N\" AS M, -\"N\" AS \"N\" FROM T", "3|-3\n2|-2\n1|-1"},
+      {"SELECT 0 AS M, 0 AS N UNION SELECT -\"N\", \"N\" FROM T", "0|0\n-1|1\n-2|2\n-3|3"},
+      {"WITH W AS (SELECT 0, \"N\" FROM T) SELECT \"N\", -\"N\" FROM W", "1|-1\n2|-2\n3|-3"},
+  };
+  for (const auto &[query, answer] : cases)
+    EXPECT_EQ(answerOf(database, std::string(query) + " ORDER BY \"N\" FOR FETCH ONLY"), answer) << query;
+}
+
 TEST(Dialect, KeepsTheMeaningOfDefinitions) {
   Database database(":memory:", true);
   const struct {
