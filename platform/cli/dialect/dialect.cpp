@@ -251,11 +251,23 @@ private:
     const std::string declared = takeType();
     if (!declared.empty()) write(declared);
     const ColumnType type = columnTypeOf(declared);
-    if (isText(type) || type.isOpen) write("COLLATE RTRIM");
+    if ((isText(type) || type.isOpen) && !hasCollation()) write("COLLATE RTRIM");
   }
 
-  bool endsColumn() const {
-    return token().kind == Token::End || token().is(",") || token().is(")") || token().is(";");
+  // Whether the options of the column name one, as those of a dump do.
+  bool hasCollation() const {
+    size_t depth = 0;
+    for (size_t ahead = 0; token(ahead).kind != Token::End && (depth > 0 || !endsColumn(ahead)); ++ahead) {
+      if (token(ahead).is("(")) ++depth;
+      if (token(ahead).is(")")) --depth;
+      if (depth == 0 && token(ahead).is("COLLATE")) return true;
+    }
+    return false;
+  }
+
+  bool endsColumn(size_t ahead = 0) const {
+    const Token &next = token(ahead);
+    return next.kind == Token::End || next.is(",") || next.is(")") || next.is(";");
   }
 
   // The type as SQLite takes it: one name, the length at its end, all in quotes when it is not made of words.

@@ -261,6 +261,19 @@ TEST(Dialect, KeepsTheMeaningOfDefinitions) {
   }
 }
 
+TEST(Dialect, TakesTheTablesOfADumpAsTheyAre) {
+  Database database(":memory:", true);
+  database.run(
+      "CREATE TABLE T (A CHAR(5), B TEXT NOT NULL COLLATE NOCASE, C CHECK (C COLLATE NOCASE <> 'x'))");
+  database.run("ALTER TABLE T ADD D CHAR(5) DEFAULT 'd' COLLATE BINARY");
+  const std::string definition = answerOf(database, "SELECT sql FROM sqlite_schema");
+  database.run("DROP TABLE T");
+  database.run(definition);
+  EXPECT_EQ(answerOf(database, "SELECT sql FROM sqlite_schema"), definition);
+  database.run("INSERT INTO T (A, B, C) VALUES ('a', 'b', 'c')");
+  EXPECT_EQ(answerOf(database, "SELECT A = 'a ', B = 'B', C = 'c ', D = 'd ' FROM T"), "1|1|1|0");
+}
+
 // SQLite refuses a whole file when one of its views names a database that is not there.
 TEST(Dialect, KeepsViewsReadableUnderAnotherUsersName) {
   const Folder folder;
