@@ -1,7 +1,5 @@
 #include "schemacolumns.h"
 
-#include <strings.h>
-
 #include <new>
 #include <optional>
 
@@ -172,7 +170,6 @@ int chooseIndex(sqlite3_vtab *, sqlite3_index_info *plan) {
     const auto &constraint = plan->aConstraint[i];
     if (constraint.iColumn != TableName || constraint.op != SQLITE_INDEX_CONSTRAINT_EQ || !constraint.usable)
       continue;
-    if (strcasecmp(sqlite3_vtab_collation(plan, i), "NOCASE") == 0) continue;
     plan->aConstraintUsage[i].argvIndex = 1;
     plan->estimatedCost = 100;
     plan->estimatedRows = 20;
