@@ -45,11 +45,6 @@ constexpr int declaredType = 3;
 
 constexpr int utf8 = 1208;
 
-std::string textOf(sqlite3_stmt *row, int column) {
-  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row, column));
-  return text ? text : "";
-}
-
 struct SchemaColumns : sqlite3_vtab {
   SchemaColumns(sqlite3 *connection, const uint64_t &changes)
       : sqlite3_vtab{}, database(connection), valueTypes(changes) {}

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "columntype.h"
 #include "compiled.h"
 #include "dialect.h"
 #include "functions.h"
@@ -47,9 +48,11 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
   const Version version{ivChanges, commitsOfOthers(database)};
   std::string query = "SELECT * FROM " + delimited(schema) + "." + delimited(table);
   if (query != ivQuery || version != ivVersion) {
+    ivQuery.clear();  // memory may run out before the answers are complete
+    findOpenColumns(database, schema, table);
+    ivHasReadAll = read(database, query + " LIMIT " + std::to_string(enough)) < enough;
     ivQuery = std::move(query);
     ivVersion = version;
-    ivHasReadAll = read(database, ivQuery + " LIMIT " + std::to_string(enough)) < enough;
   }
   // The column may have been added later. One pass tells the types of all such columns.
   if (ivColumns[column].values < enough && !ivHasReadAll) {
@@ -57,6 +60,16 @@ std::string_view ValueTypes::typeOf(sqlite3 *database, const std::string &schema
     ivHasReadAll = true;
   }
   return declarationOf(ivColumns[column].type);
+}
+
+void ValueTypes::findOpenColumns(sqlite3 *database, const std::string &schema, const std::string &table) {
+  ivColumns.clear();
+  const CompiledStatement columns = compile(database, "SELECT name, type FROM pragma_table_xinfo(?1, ?2)");
+  sqlite3_bind_text(columns.get(), 1, table.c_str(), -1, SQLITE_STATIC);
+  sqlite3_bind_text(columns.get(), 2, schema.c_str(), -1, SQLITE_STATIC);
+  while (sqlite3_step(columns.get()) == SQLITE_ROW) {
+    if (columnTypeOf(textOf(columns.get(), 1)).isOpen) ivColumns[textOf(columns.get(), 0)] = {};
+  }
 }
 
 // A column of several types has the one that can hold all its values; SQLite numbers its types in this order.
@@ -67,22 +80,24 @@ int ValueTypes::read(sqlite3 *database, const std::string &query) {
     ~Reading() { isOn = false; }
     bool &isOn;
   } reading(ivIsReading);
-  ivColumns.clear();
   const CompiledStatement statement = compile(database, query.c_str());
-  const int count = sqlite3_column_count(statement.get());
-  std::vector<Column *> columns;
-  for (int i = 0; i < count; ++i) columns.push_back(&ivColumns[sqlite3_column_name(statement.get(), i)]);
+  std::vector<std::pair<int, Column *>> columns;
+  for (int i = 0; i < sqlite3_column_count(statement.get()); ++i) {
+    const auto open = ivColumns.find(sqlite3_column_name(statement.get(), i));
+    if (open == ivColumns.end()) continue;
+    open->second = {};
+    columns.emplace_back(i, &open->second);
+  }
   int rows = 0;
-  for (int left = count; left > 0 && sqlite3_step(statement.get()) == SQLITE_ROW; ++rows) {
-    for (int i = 0; i < count; ++i) {
-      Column &column = *columns[static_cast<size_t>(i)];
-      if (column.values == enough) continue;
+  for (size_t left = columns.size(); left > 0 && sqlite3_step(statement.get()) == SQLITE_ROW; ++rows) {
+    for (const auto &[i, column] : columns) {
+      if (column->values == enough) continue;
       sqlite3_value *const value = sqlite3_column_value(statement.get(), i);
       const int type = sqlite3_value_type(value);
       // A column with a declared type has a gap where a text is blank; without one it may be a category.
       if (type == SQLITE_NULL || (isGap(value) && sqlite3_column_decltype(statement.get(), i))) continue;
-      column.type = std::max(column.type, type);
-      if (++column.values == enough) --left;
+      column->type = std::max(column->type, type);
+      if (++column->values == enough) --left;
     }
   }
   return rows;

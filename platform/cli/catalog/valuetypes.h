@@ -29,7 +29,8 @@ private:
     int type = 0;  // SQLITE_INTEGER, SQLITE_FLOAT, SQLITE_TEXT or SQLITE_BLOB; 0 without values
     int values = 0;
   };
-  // Returns the number of rows that it has read: until all columns have enough values.
+  void findOpenColumns(sqlite3 *database, const std::string &schema, const std::string &table);
+  // Returns the number of rows that it has read: until all these columns have enough values.
   int read(sqlite3 *database, const std::string &query);
 
   const uint64_t &ivChanges;
@@ -42,7 +43,7 @@ private:
     int64_t commits;   // by others
     bool operator==(const Version &) const = default;
   } ivVersion{};
-  std::map<std::string, Column> ivColumns;
+  std::map<std::string, Column> ivColumns;  // whose declaration leaves the type open
   bool ivHasReadAll = false;
 };
 

@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include <memory>
+#include <string>
 
 namespace hrx {
 
@@ -17,6 +18,12 @@ inline CompiledStatement compile(sqlite3 *database, const char *text) {
   sqlite3_stmt *compiled = nullptr;
   sqlite3_prepare_v2(database, text, -1, &compiled, nullptr);
   return CompiledStatement(compiled);
+}
+
+// Empty for NULL.
+inline std::string textOf(sqlite3_stmt *row, int column) {
+  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row, column));
+  return text ? text : "";
 }
 
 }  // namespace hrx

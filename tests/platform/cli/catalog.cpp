@@ -170,6 +170,22 @@ TEST_F(Catalog, TakesTheTypeOfALateColumnFromItsFirstValues) {
   EXPECT_EQ(typesOf("BOTH"), "TAGS|VARCHAR");
 }
 
+// To read all of a view may take long, and a column with a declared type may be empty throughout.
+TEST_F(Catalog, ReadsAViewNoFurtherThanItsOpenColumnsNeed) {
+  int64_t rows = 0;
+  database.defineFunction("SALES_OF", 1, [&](std::span<const hrx::Value> arguments) {
+    ++rows;
+    return arguments[0];
+  });
+  run("CREATE TABLE CUSTOMER (ID INTEGER, FAX VARCHAR(20))");
+  run("INSERT INTO CUSTOMER (ID) WITH N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 5000) "
+      "SELECT I FROM N");
+  run("CREATE VIEW V AS SELECT SALES_OF(nullif(ID, 7)) AS SALES, FAX FROM CUSTOMER "
+      "UNION ALL SELECT 1, FAX FROM CUSTOMER");
+  EXPECT_EQ(typesOf("V"), "SALES|INTEGER\nFAX|VARCHAR");
+  EXPECT_LT(rows, 3000);
+}
+
 TEST_F(Catalog, ForgetsTheTypesOfChangesThatAreTakenBack) {
   run("CREATE TABLE RAW (A)");
   run("INSERT INTO RAW VALUES ('a')");
