@@ -8,22 +8,11 @@
 
 namespace {
 
-constexpr long cvMaxNbOfPasses = 2;       // unless there is time for more
 constexpr double cvAccuracy = 0.02;       // passes end when a smaller part of the records moves
 constexpr double cvProgressStep = 0.01;   // of a pass, between two reports; each costs a commit
 constexpr long cvUnscorableRecords = 10;  // warnings about single records; then only their number is told
 
 }  // namespace
-
-// The first record has nobody to vote on it.
-short QRVSSegmentationModel::buildFirstSegment() {
-  if (const short rc = startPass(); rc < 0) return rc;
-  ivSegments.emplace(ivResult, ivActiveFields, 1);
-  readRecord();
-  ivSegments->addMember(0, ivRecord);
-  ivQuality = ivSegments->calculateCondorcet();
-  return 0;
-}
 
 short QRVSSegmentationModel::doSegmentation() {
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doSegmentation - begin");
@@ -37,23 +26,28 @@ short QRVSSegmentationModel::doSegmentation() {
 short QRVSSegmentationModel::doTrainingPasses() {
   if (const short rc = reportPhase(msg::buildingClusters, 1); rc < 0) return rc;
 
-  long maxNbOfPasses = cvMaxNbOfPasses;
+  ivSegments.emplace(ivResult, ivActiveFields);
+  QRVSTimeBudget::Answer answer;
   do {
     ++ivPassNumber;
     short rc = qrvsReport([this](QRVMsg &to) { return to.iupdateStatusIteration(ivPassNumber, ivProgress); });
-    if (rc >= 0 && ivPassNumber > 1) rc = startPass();
+    if (rc >= 0) rc = doPass();
     if (rc < 0) return rc;
-    // The first pass goes on behind the first record, which may be the only one.
-    if (ivPassNumber == 1 && !ivDataInput->getNextRecord())
-      return ivDataInput->getState() == QRVDataInput::END_OF_DATA ? 0 : inputFailure();
-    if (rc = doPass(); rc < 0) return rc;
-
-    const QRVSTimeBudget::Answer answer = calcExecTimeIsEnough(QRVS_SEGMENTATION);
+    answer = calcExecTimeIsEnough(QRVS_SEGMENTATION);
     if (answer.rc < 0) return answer.rc;
-    if (answer.morePasses == 0) maxNbOfPasses = std::min(maxNbOfPasses, ivPassNumber);
-    if (answer.morePasses > 0) ++maxNbOfPasses;
     if (rc = reportSegments(); rc < 0) return rc;
-  } while (ivPassNumber < maxNbOfPasses && ivMovedShare >= cvAccuracy);
+  } while (answer.morePasses > 0 && ivMovedShare >= cvAccuracy);
+  return ivSegments->size() > 0 ? 0 : buildOnlySegment();
+}
+
+// Without any value there is one cluster all the same, of the first record.
+short QRVSSegmentationModel::buildOnlySegment() {
+  if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
+  if (!ivDataInput->getNextRecord()) return inputFailure();
+  readRecord();
+  ivSegments->open();
+  ivSegments->addMember(0, ivRecord);
+  ivQuality = ivSegments->calculateCondorcet();
   return 0;
 }
 
@@ -66,7 +60,6 @@ short QRVSSegmentationModel::doFinalPass() {
   ivSimilarityThreshold = 0.5;
   ivMaxNbOfSegments = ivSegments->size();
   if (rc = reportPhase(msg::finalPass, 1); rc < 0) return rc;
-  if (rc = startPass(); rc < 0) return rc;
   if (rc = doPass(); rc < 0) return rc;
   calcExecTimeIsEnough(QRVS_WRITING_RESULT);  // a build that came so far is finished, however late
 
@@ -88,16 +81,11 @@ QRVSTimeBudget::Answer QRVSSegmentationModel::calcExecTimeIsEnough(QRVSPhase pha
 
 // ---- One pass ---------------------------------------------------------------------------------------------
 
-short QRVSSegmentationModel::startPass() {
-  if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
-  return ivDataInput->getNextRecord() ? 0 : inputFailure();
-}
-
 void QRVSSegmentationModel::readRecord() {
   for (size_t i = 0; i < ivRecord.size(); ++i) ivRecord[i] = ivActiveFields[i].getCurrentValue();
 }
 
-// Puts each record into a segment, beginning with the one that has been read.
+// Puts each record into a segment.
 short QRVSSegmentationModel::doPass() {
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPass - begin of pass " << ivPassNumber);
   // From the second pass on, the segments are made anew, beside those that the records are compared with.
@@ -106,9 +94,10 @@ short QRVSSegmentationModel::doPass() {
   const std::vector<long> membersBefore = ivSegments->getNbMembers();
   const long processedBefore = ivWork.processedRecords;
 
-  ivWork.recordsInPass = ivPassNumber > 1 ? 0 : 1;
+  if (const short rc = ivDataInput->rewind(); rc < 0) return rc;
+  ivWork.recordsInPass = 0;
   ivProgress = 0;
-  do {
+  while (ivDataInput->getNextRecord()) {
     ++ivWork.recordsInPass;
     processOneRecord(renewed ? &*renewed : nullptr);
     const double progress = static_cast<double>(ivWork.recordsInPass) / ivWork.records;
@@ -116,8 +105,9 @@ short QRVSSegmentationModel::doPass() {
     ivProgress = progress;
     if (const short rc = qrvsReport([=](QRVMsg &to) { return to.iupdateStatusProgress(progress); }); rc < 0)
       return rc;
-  } while (ivDataInput->getNextRecord());
-  if (ivDataInput->getState() != QRVDataInput::END_OF_DATA) return inputFailure();
+  }
+  if (ivDataInput->getState() != QRVDataInput::END_OF_DATA || ivWork.recordsInPass == 0)
+    return inputFailure();
   QRVTRACE(QRV_KERNEL, QRVTRC_MOST, "MDL::doPass - end of pass " << ivPassNumber);
 
   const bool anyJoined = ivWork.processedRecords > processedBefore;  // else the segments stay what they were
@@ -138,8 +128,8 @@ void QRVSSegmentationModel::processOneRecord(QRVSSegments *renewed) {
   ivWork.scorings += scores.size();
   // Of equal ones the last is the best. No branch: the processor could not foresee its way.
   size_t best = 0;
-  double bestScore = scores[0];
-  for (size_t i = 1; i < scores.size(); ++i) {
+  double bestScore = -HUGE_VAL;
+  for (size_t i = 0; i < scores.size(); ++i) {
     best = scores[i] >= bestScore ? i : best;
     bestScore = std::max(bestScore, scores[i]);
   }

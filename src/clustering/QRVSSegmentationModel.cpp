@@ -84,8 +84,8 @@ short QRVSSegmentationModel::build() {
   for (const Step step :
        {&QRVSSegmentationModel::start, &QRVSSegmentationModel::gatherStatistics,
         &QRVSSegmentationModel::findUsualNumbers, &QRVSSegmentationModel::convertAct2SupplFields,
-        &QRVSSegmentationModel::prepareFields, &QRVSSegmentationModel::buildFirstSegment,
-        &QRVSSegmentationModel::doSegmentation, &QRVSSegmentationModel::copyRestInResult}) {
+        &QRVSSegmentationModel::prepareFields, &QRVSSegmentationModel::doSegmentation,
+        &QRVSSegmentationModel::copyRestInResult}) {
     if (const short rc = (this->*step)(); rc < 0) return rc;
   }
   return 0;

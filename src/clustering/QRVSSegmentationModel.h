@@ -2,9 +2,9 @@
 //
 // Records vote. Two records that share a value agree about that field; values that are close agree in part. A
 // record joins the segment whose members agree with it most. When in every segment more of the votes are
-// against it than for it, it opens one of its own. So the first pass over the data makes the segments. Each
-// later pass puts every record where it fits best by then; passes go on while there is time for them and
-// enough records still move. The final pass changes nothing more: it collects the records that each finished
+// against it than for it, it opens one of its own. So one pass over the data makes the segments. When the task
+// has a time limit, more passes follow while they fit in and enough records still move: each puts every record
+// where it fits best by then. The final pass changes nothing more: it collects the records that each finished
 // segment attracts.
 //
 // This class is one build, from the first look at the data to the complete result. It stands on
@@ -47,7 +47,6 @@ private:
   short findUsualNumbers();
   short convertAct2SupplFields();
   short prepareFields();
-  short buildFirstSegment();
   short doSegmentation();
   short copyRestInResult();
 
@@ -60,8 +59,8 @@ private:
 
   // ---- Passes (QRVSPasses.cpp) ----------------------------------------------------------------------------
   short doTrainingPasses();
+  short buildOnlySegment();
   short doFinalPass();
-  short startPass();
   short doPass();
   void readRecord();
   void processOneRecord(QRVSSegments *renewed);

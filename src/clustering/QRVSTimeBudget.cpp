@@ -118,7 +118,8 @@ void QRVSTimeBudget::measureFieldSegmentCost(const QRVSWork &work, double elapse
   const double comparing = elapsed - prePassFields * work.records * ivCpuSpeed;
   const double assigned = work.processedRecords - work.prePasses * work.records;
   const double units = static_cast<double>(work.activeFields) * work.scorings + work.allFields * assigned;
-  if (units > 0) ivFieldSegmentCost = std::max(0.0, comparing / (ivCpuSpeed * units));
+  if (work.scorings > 0 && units > 0)  // a single record is compared with nothing
+    ivFieldSegmentCost = std::max(0.0, comparing / (ivCpuSpeed * units));
 }
 
 // The cost of comparing one record with one segment, as a part of the cost of handling the record.

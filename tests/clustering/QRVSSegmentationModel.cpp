@@ -483,12 +483,16 @@ TEST_F(SegmentationModelTest, WithoutTimeForAllRecordsASampleHasToDoIfItIsLargeE
 }
 
 TEST_F(SegmentationModelTest, ASingleRecordIsACluster) {
-  Clustering clustering({{"SEX", QRV_CATEGORICAL}});
-  clustering.append("m");
-  clustering.fields[0].usageGiven = true;
-  ASSERT_EQ(clustering.build(), 0);
-  EXPECT_EQ(clustering.summary(), "1 1.000000");
-  EXPECT_EQ(clustering.result.getNbOfPasses(), 1);
+  for (const char *records : {"m|", "| m|", "m| |"})
+    for (const long minutes : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << records << ' ' << minutes);
+      Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"AGE", QRV_NUMERIC}});
+      clustering.append(records);
+      clustering.fields[0].usageGiven = true;
+      clustering.settings.desiredExecTime = minutes;
+      ASSERT_EQ(clustering.build(), 0);
+      EXPECT_EQ(clustering.summary(), "1 1.000000");
+    }
 }
 
 TEST_F(SegmentationModelTest, AClusterThatLosesAllItsMembersIsRemoved) {
@@ -688,6 +692,37 @@ TEST_F(SegmentationModelTest, RecordsWithoutActiveValuesJoinNoCluster) {
   EXPECT_EQ(clustering.summary(), "2 2 1.000000");
   EXPECT_THAT(errors(), HasSubstr("W 3135: "));
   EXPECT_EQ(currentError(), 3184);
+}
+
+TEST_F(SegmentationModelTest, RecordsWithoutAnyValueChangeNoClusterWhereverTheyStand) {
+  for (const long minutes : {0, 1})
+    for (const int empty : {1, 15}) {
+      SCOPED_TRACE(testing::Message() << minutes << ' ' << empty);
+      const auto build = [&](int inFront, int behind) {
+        Clustering clustering(
+            {{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}, {"REGION", QRV_CATEGORICAL}});
+        for (int i = 0; i < inFront; ++i) clustering.append("||");
+        clustering.append(people);
+        for (int i = 0; i < behind; ++i) clustering.append("||");
+        clustering.settings.desiredExecTime = minutes;
+        EXPECT_EQ(clustering.build(), 0);
+        return std::pair(clustering.summary(), clustering.document());
+      };
+      EXPECT_EQ(build(empty, 0), build(0, empty));
+      EXPECT_EQ(build(empty, 0).first, build(0, 0).first);
+    }
+}
+
+TEST_F(SegmentationModelTest, WithoutAnyValueTheFirstRecordIsTheOnlyCluster) {
+  Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}});
+  clustering.append("|clerk |nurse |nurse");
+  clustering.fields[0].usageGiven = true;
+  clustering.fields[1].usage = QRV_SUPPLEMENTARY;
+  ASSERT_EQ(clustering.build(), 0);
+  const auto clusters = clustering.result.getClusters(QRV_CLUSTER_FOR_APPLICATION);
+  ASSERT_EQ(clusters.size(), 1);
+  EXPECT_THAT(clusters[0]->discreteStatistics[1].frequencies, ElementsAre(1));
+  EXPECT_THAT(sizes(clustering.result), ElementsAre());
 }
 
 TEST_F(SegmentationModelTest, DataWithoutRecordsOrDifferencesIsRefused) {

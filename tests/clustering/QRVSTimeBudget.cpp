@@ -84,3 +84,15 @@ TEST(TimeBudget, AllowsPassesAsLongAsTheFinalOneIsInTime) {
     EXPECT_EQ(budget.calcExecTimeIsEnough(phase, work(), 61).rc, -2);
   }
 }
+
+// However long it took to read.
+TEST(TimeBudget, ASingleRecordDoesNotTellWhatComparisonsCost) {
+  const QRVSWork single = {.records = 1,
+                           .activeFields = 1,
+                           .allFields = 1,
+                           .segments = 1,
+                           .prePasses = 1,
+                           .recordsInPass = 1,
+                           .processedRecords = 2};
+  EXPECT_EQ(QRVSTimeBudget(1, 100).calcExecTimeIsEnough(QRVS_SEGMENTATION, single, 10).rc, 0);
+}
