@@ -97,35 +97,43 @@ void QRVSActiveField::layOutBuckets(const QRVSUsualNumbers::Summary *usual) {
   }
   layOutOpenBucket(0, usual);
   layOutOpenBucket(last, usual);
-  ivHasPoints = std::ranges::any_of(ivRows, [](const Row &row) { return row.point.has_value(); });
+  for (long i = 0; i <= last; ++i)
+    if (ivRows[i].point) ivRowsWithPoint.push_back(i);
 }
 
-// The first and the last bucket hold what lies beyond the limits of the histogram, and reach to the extreme usual
-// number. Outliers take part when the task moves them to its limit, where they all count as that. Without limits of its
-// own, only wrong numbers do. The members of a bucket that is too narrow to spread them count as the extreme number
-//   - when there are wrong numbers, which are all that lies beyond the usual ones;
-//   - when the task treats outliers, so that the others lie on the limit;
-//   - when they are frequent, such as 100 among percentages: the last limit may be the largest number itself;
-//   - when those of the bucket next to it count as one number, too.
+// The first and the last bucket hold what lies beyond the limits of the histogram.
 void QRVSActiveField::layOutOpenBucket(long number, const QRVSUsualNumbers::Summary *usual) {
   const QRVContinuousStatistics &histogram = *ivNumber->getContStatistics();
   const auto [lower, upper, frequency, valuesSum, squaresSum] = histogram.getBucket(number);
-  const QRV_OutlierTreatment treatment = ivNumber->getOutlierTreatment();
+  Row &row = ivRows[number];
+
+  // An empty one needs no point, which would cost an exponential for every record.
+  row.takesPart = frequency > 0;
+  if (!row.takesPart) return;
+
+  // Outliers take part when the task moves them to its limit, where they all count as that. Without limits of its own,
+  // only wrong numbers do.
   const double extreme = number == 0 ? lower : upper;
-  const double limit = number == 0 ? ivNumber->getLowerLimit() : ivNumber->getUpperLimit();
-  const bool hasOutliers = ivNumber->getOutlierValueOfValue(extreme) != extreme;
-  const bool hasTreated = ivNumber->hasLimits() && hasOutliers;
+  const QRV_OutlierTreatment treatment = ivNumber->getOutlierTreatment();
+  if (ivNumber->getOutlierValueOfValue(extreme) != extreme) {
+    row.takesPart = treatment == QRV_AS_EXTREME && (ivNumber->hasLimits() || usual);
+    if (ivNumber->hasLimits()) {
+      row.point = number == 0 ? ivNumber->getLowerLimit() : ivNumber->getUpperLimit();
+      return;
+    }
+  }
+
+  // The others are spread up to the extreme usual number. Where the bucket is too narrow for that, they count as the
+  // extreme number
+  //   - when there are wrong numbers, which are all that lies beyond the usual ones;
+  //   - when the task treats outliers, so that the others lie on the limit;
+  //   - when they are frequent, such as 100 among percentages: the last limit may be the largest number itself;
+  //   - when those of the bucket next to it count as one number, too.
   const double width =
       usual ? std::min(upper, usual->maximum) - std::max(lower, usual->minimum) : upper - lower;
   const bool isFrequent = frequency >= cvFrequent * histogram.getTotalFrequency();
   const bool isNextOnePoint = ivRows[number == 0 ? 1 : number - 1].point.has_value();
-
-  Row &row = ivRows[number];
-  row.takesPart = frequency > 0 && (!hasOutliers || (treatment == QRV_AS_EXTREME && (hasTreated || usual)));
-  if (hasTreated)
-    row.point = limit;
-  else if (!ivIntegrals->canMeasure(width) &&
-           (usual || treatment != QRV_AS_IS || isFrequent || isNextOnePoint))
+  if (!ivIntegrals->canMeasure(width) && (usual || treatment != QRV_AS_IS || isFrequent || isNextOnePoint))
     row.point = extreme;
   else
     row.ownVote = width > 0 ? 1 / width : 0;

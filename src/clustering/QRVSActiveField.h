@@ -56,7 +56,7 @@ public:
     std::optional<double> point = {};
   };
   const std::vector<Row> &getRows() const { return ivRows; }
-  bool hasPoints() const { return ivHasPoints; }
+  const std::vector<long> &getRowsWithPoint() const { return ivRowsWithPoint; }
 
   struct Value {
     long row = -1;      // negative: missing, or without a vote for another reason
@@ -105,7 +105,7 @@ private:
 
   std::optional<QRVSIntegralTable> ivIntegrals;  // these of a continuous field
   std::vector<double> ivLimits;
-  bool ivHasPoints = false;
+  std::vector<long> ivRowsWithPoint;
 };
 
 // Every value of every record goes through these two.

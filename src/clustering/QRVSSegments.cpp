@@ -27,7 +27,7 @@ QRVSSegments::QRVSSegments(const QRVDResult &fields, const std::vector<QRVSActiv
   for (const QRVSActiveField &field : ivFields) {
     const size_t nbValues = field.getRows().size();
     const size_t members = ivNbRows, votes = members + 1, points = votes + nbValues;
-    const size_t sum = field.hasPoints() ? points + nbValues : points;
+    const size_t sum = field.getRowsWithPoint().empty() ? points : points + nbValues;
     ivFieldRows.push_back({members, votes, points, sum});
     ivNbRows = field.isContinuous() ? sum + 1 : sum;
     ivPlaces.resize(std::max(ivPlaces.size(), field.getLimits().size()));
@@ -123,14 +123,20 @@ inline QRVSSegments::Votes QRVSSegments::votesFor(size_t field, const QRVSActive
   return {rowAt(ivFieldRows[field].votes + value.row), value.rootWeight};
 }
 
-// Each bucket votes with its members that lie near the number. Those that are too far away add 0: to skip
-// them would cost more, since the processor cannot foresee which they are.
+// Each bucket votes with its members that lie near the number. Those far above it are left out, which are most of them
+// where a few amounts are many times the usual. Those far below add 0: to skip them, too, would cost more, since the
+// processor cannot foresee how many they are.
 const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::Value &value) {
   const QRVSActiveField &active = ivFields[field];
   const QRVSIntegralTable &integrals = active.getIntegrals();
   const std::span<const double> limits = active.getLimits();
   const FieldRows &rows = ivFieldRows[field];
-  for (size_t i = 0; i < limits.size(); ++i) ivPlaces[i] = integrals.placeOf(limits[i] - value.number);
+  size_t end = 1;
+  for (size_t i = 0; i < limits.size(); ++i) {
+    ivPlaces[i] = integrals.placeOf(limits[i] - value.number);
+    end += !integrals.isFarAbove(ivPlaces[i]);
+  }
+  end = std::min(end, limits.size());
   const double upToLowest = integrals.at(ivPlaces[0]),
                upToHighest = integrals.at(ivPlaces[limits.size() - 1]);
 
@@ -138,7 +144,7 @@ const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::
   for (size_t first = 0; first < ivRowLength; first += cvStep) {
     Columns sum = 0;
     double below = upToLowest;
-    for (size_t bucket = 1; bucket < limits.size(); ++bucket) {
+    for (size_t bucket = 1; bucket < end; ++bucket) {
       const double upTo = integrals.at(ivPlaces[bucket]);
       sum += value.rootWeight * (upTo - below) * load(rowAt(rows.votes + bucket) + first);
       below = upTo;
@@ -148,8 +154,7 @@ const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::
   if ((active.getRows().front().takesPart && upToLowest > 0) ||
       (active.getRows().back().takesPart && upToHighest < integrals.whole()))
     addOpenBuckets(field, value, votes);
-  if (active.hasPoints()) [[unlikely]]
-    addPoints(field, value, votes);
+  addPoints(field, value, votes);
 
   // The look-ups are not exact, but there are never more votes than members.
   const double *members = rowAt(rows.members);
@@ -174,11 +179,10 @@ void QRVSSegments::addOpenBuckets(size_t field, const QRVSActiveField::Value &va
 }
 
 void QRVSSegments::addPoints(size_t field, const QRVSActiveField::Value &value, double *votes) {
-  const std::vector<QRVSActiveField::Row> &buckets = ivFields[field].getRows();
   const double unit = *ivFields[field].getDistanceUnit();
-  for (size_t bucket = 0; bucket < buckets.size(); ++bucket) {
-    if (!buckets[bucket].point) continue;
-    const double factor = value.rootWeight * calcSimilarity(*buckets[bucket].point - value.number, unit);
+  for (const long bucket : ivFields[field].getRowsWithPoint()) {
+    const double distance = *ivFields[field].getRows()[bucket].point - value.number;
+    const double factor = value.rootWeight * calcSimilarity(distance, unit);
     const double *members = rowAt(ivFieldRows[field].points + bucket);
     for (long segment = 0; segment < size(); ++segment) votes[segment] += factor * members[segment];
   }

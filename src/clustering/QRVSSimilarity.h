@@ -24,6 +24,8 @@ public:
     return static_cast<int>((std::abs(steps) <= cvNbSteps ? steps : end) + (cvNbSteps + 1.5));
   }
   double at(int place) const { return ivIntegrals[place]; }
+  // Of a limit so far above 0 that nothing beyond it is similar.
+  bool isFarAbove(int place) const { return place == std::ssize(ivIntegrals) - 1; }
   double whole() const { return ivIntegrals.back(); }
   // False for a bucket so narrow that the places of its limits say little about its width. All numbers in it are alike.
   bool canMeasure(double width) const { return width * ivStepsPerUnit >= cvFewSteps; }
