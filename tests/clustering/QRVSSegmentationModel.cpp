@@ -398,7 +398,7 @@ TEST_F(SegmentationModelTest, TheLargestNumberMayBeAGroup) {
       }
 }
 
-// Whatever lies beyond it.
+// Whatever lies beyond it, and however few digits such as huge numbers have behind the point.
 TEST_F(SegmentationModelTest, AFewNumbersOnALimitAreNoOutliers) {
   for (const auto &[treatment, outliers, expected] :
        {std::tuple(QRV_AS_IS, 1, std::vector<long>{1500, 1470, 30, 1}),
@@ -406,15 +406,17 @@ TEST_F(SegmentationModelTest, AFewNumbersOnALimitAreNoOutliers) {
         {QRV_AS_MISSING, 20, {1500, 1470, 30}},
         {QRV_AS_EXTREME, 0, {1500, 1470, 30}},
         {QRV_AS_EXTREME, 20, {1500, 1470, 50}}})
-    for (const QRV_WeightingType weighting : {QRV_NO_WEIGHTING, QRV_LOG}) {
-      SCOPED_TRACE(testing::Message() << treatment << ' ' << outliers << ' ' << weighting);
+    for (const auto &[weighting, origin] :
+         {std::pair(QRV_NO_WEIGHTING, 0.0), {QRV_LOG, 0.0}, {QRV_NO_WEIGHTING, 1e12}}) {
+      SCOPED_TRACE(testing::Message() << treatment << ' ' << outliers << ' ' << weighting << ' ' << origin);
       Clustering clustering({{"PERCENT", QRV_NUMERIC}});
-      for (int i = 0; i < 3000; ++i)
-        clustering.append(
-            std::to_string(i % 100 == 99 ? 99.9 : 20 + 40 * (i % 2) + i % 1000 / 100.0).c_str());
-      for (int i = 0; i < outliers; ++i) clustering.append("9999");
+      for (int i = 0; i < 3000; ++i) {
+        const double number = i % 100 == 99 ? 99.9 : 20 + 40 * (i % 2) + i % 1000 / 100.0;
+        clustering.append(std::to_string(origin + number).c_str());
+      }
+      for (int i = 0; i < outliers; ++i) clustering.append(std::to_string(origin + 9999).c_str());
       auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
-      percent.setLimits(0, 99.9);
+      percent.setLimits(origin, origin + 99.9);
       percent.setOutlierTreatment(treatment);
       clustering.fields[0].valueWeighting = weighting;
       ASSERT_EQ(clustering.build(), 0);
