@@ -25,7 +25,9 @@ bool hasTwoFrequent(std::span<const long> frequencies, double records) {
   return secondMost >= QRVSActiveField::cvFrequent * records;
 }
 
-// Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart.
+// Wrong numbers and generous limits leave the usual numbers in a few wide buckets, which tell no groups apart: of four
+// equal groups each is 0.9 deviations from the next, of two it is 2. Without either, the field has laid out its buckets
+// by its first values, at most 0.8 deviations wide. New ones cost a pass, so they stay unless those values have misled.
 bool hasWideBuckets(const QRVSUsualNumbersSearch &search) {
   const QRVNumericField &field = search.getField();
   const double widest = search.hasFoundOthers() || field.hasLimits() ? 0.75 : 1.5;  // in deviations

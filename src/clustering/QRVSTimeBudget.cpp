@@ -10,21 +10,8 @@
 
 namespace {
 
-const char *nameOf(QRVSPhase phase) {
-  switch (phase) {
-    case QRVS_STARTING:
-      return "STARTING";
-    case QRVS_STATISTICS:
-      return "STATISTICS";
-    case QRVS_SEGMENTATION:
-      return "SEGMENTATION";
-    case QRVS_WRITING_RESULT:
-      return "WRITING_RESULT";
-    case QRVS_FINISHED:
-      return "FINISHED";
-  }
-  return "";
-}
+// By QRVSPhase.
+constexpr const char *phaseNames[] = {"STARTING", "STATISTICS", "SEGMENTATION", "WRITING_RESULT", "FINISHED"};
 
 void traceTime(const char *name, double seconds) {
   QRVTRACE(QRV_KERNEL, QRVTRC_ALL, "   + " << name << " = " << seconds);
@@ -35,17 +22,16 @@ void traceTime(const char *name, double seconds) {
 QRVSTimeBudget::Answer QRVSTimeBudget::calcExecTimeIsEnough(QRVSPhase phase, const QRVSWork &work,
                                                             double elapsed) {
   if (!hasLimit()) return {};
-  QRVTRACE(QRV_KERNEL, QRVTRC_BASIC, nameOf(phase) << " after " << elapsed << " sec");
+  QRVTRACE(QRV_KERNEL, QRVTRC_BASIC, phaseNames[phase] << " after " << elapsed << " sec");
   if (phase == QRVS_STARTING) retrieveCpuSpeed();
   if (phase == QRVS_SEGMENTATION) measureFieldSegmentCost(work, elapsed);
 
   const auto [statTime, trainTime, resultTime] = timeLeft(phase, work, elapsed);
-  const bool beforeTraining = phase == QRVS_STARTING || phase == QRVS_STATISTICS;
-  if (beforeTraining) traceTime("statTime", statTime);
-  if (beforeTraining || phase == QRVS_SEGMENTATION) traceTime("trainTime", trainTime);
-  if (phase != QRVS_FINISHED) traceTime("resultTime", resultTime);
+  if (phase <= QRVS_STATISTICS) traceTime("statTime", statTime);
+  if (phase <= QRVS_SEGMENTATION) traceTime("trainTime", trainTime);
+  if (phase <= QRVS_WRITING_RESULT) traceTime("resultTime", resultTime);
   const long predicted = static_cast<long>(elapsed + statTime + trainTime + resultTime);
-  if (phase != QRVS_FINISHED)
+  if (phase <= QRVS_WRITING_RESULT)
     QRVTRACE(
         QRV_KERNEL, QRVTRC_BASIC,
         "   => predicted time = " << predicted << " sec, allowed time = " << ivDesiredExecTime << " sec");
