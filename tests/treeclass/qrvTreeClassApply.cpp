@@ -86,6 +86,18 @@ TEST_F(TreeApply, AnotherMakersTreeStopsWhereAPredicateIsUnknown) {
   EXPECT_EQ(result->distributionFlag, 0);
 }
 
+TEST_F(TreeApply, ANumberEqualsItsLimitInAnotherMakersTree) {
+  const std::pair<std::string, const char *> answers[] = {
+      {"equal", "maybe 1"},       {"notEqual", "no 1"},    {"lessThan", "no 1"},
+      {"lessOrEqual", "maybe 1"}, {"greaterThan", "no 1"}, {"greaterOrEqual", "maybe 1"}};
+  for (const auto &[word, expected] : answers)
+    for (const std::string limit : {"0.6", "-4.67", "16777217", "-1e39"}) {
+      const std::string predicate = "operator='" + word + "' value='" + limit + "'";
+      ASSERT_EQ(open(replaced(foreignTree, "operator=\"lessOrEqual\" value=\"3\"", predicate)), 0);
+      EXPECT_EQ(foreign("cloudy", limit), expected) << predicate;
+    }
+}
+
 TEST_F(TreeApply, CountsThatDoNotAddUpGiveNoConfidenceAboveOne) {
   ASSERT_EQ(open(replaced(foreignTree, "recordCount=\"6\"", "recordCount=\"14\"")), 0);
   EXPECT_EQ(foreign("cloudy", null), "no 1");  // 6 of 6 - 8 + 4

@@ -2,6 +2,7 @@
 // model lists its input features first and the class feature last.
 #pragma once
 
+#include <algorithm>
 #include <limits>
 #include <memory>
 
@@ -24,6 +25,13 @@ public:
   void setName(const JString &name) { ivName = name; }
   bool hasCategories() const { return ivType == QRV_FTR_CATEGORICAL || ivType == QRV_FTR_CLASSIFICATION; }
   int size() const { return ivHashTable.size(); }  // the number of categories
+
+  // A number as a record has it. Beyond the range of floats that is the nearest one, since a threshold has to be
+  // finite.
+  static float inRecord(double number) {
+    constexpr double Largest = std::numeric_limits<float>::max();
+    return static_cast<float>(std::clamp(number, -Largest, Largest));
+  }
 
   // ---- The values that were seen --------------------------------------------------------------------------
   void updateStats(float value) {

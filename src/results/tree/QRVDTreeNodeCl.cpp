@@ -1,7 +1,5 @@
 #include "QRVDTreeNodeCl.h"
 
-#include <cfloat>
-
 #include "QRVDTreeGlobal.h"
 #include "QRVTrace.h"
 
@@ -112,11 +110,8 @@ namespace {
 std::unique_ptr<QRVDTreeDistribution> newDistribution(const QRVDTreeFeature &feature) {
   if (feature.hasCategories()) return std::make_unique<QRVDTreeDistribution>(feature.size());
   constexpr int Buckets = 10;
-  const auto narrowed = [](double bound) {
-    return static_cast<float>(std::clamp<double>(bound, -FLT_MAX, FLT_MAX));
-  };
-  return std::make_unique<QRVDTreeContDistribution>(narrowed(feature.mmax()), narrowed(feature.mmin()),
-                                                    Buckets);
+  return std::make_unique<QRVDTreeContDistribution>(QRVDTreeFeature::inRecord(feature.mmax()),
+                                                    QRVDTreeFeature::inRecord(feature.mmin()), Buckets);
 }
 
 }  // namespace

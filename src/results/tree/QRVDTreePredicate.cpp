@@ -29,6 +29,13 @@ bool holds(double value, QRVRelation relation, double other) {
   }
 }
 
+// A limit as a record would have that number, or none would equal it. One that no record can have stays as it is,
+// and so does one that would become 0.
+double limitFor(double number) {
+  const float inRecord = QRVDTreeFeature::inRecord(number);
+  return inRecord != 0 && QRVNumericField::canHold(number) ? inRecord : number;
+}
+
 }  // namespace
 
 QRVRelation relMapping(std::u16string_view operatorWord) {
@@ -97,6 +104,7 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
   }
   if (document.getAttributeValue(element, "value", term.value) < 0)
     return fault(msg::predicateValueNotANumber, text(u"value"));
+  term.value = limitFor(term.value);
   return term.relation != QRVRelation::UNKNOWN ? term
                                                : fault(msg::operatorDoesNotSuitNumbers, text(u"operator"));
 }

@@ -1,6 +1,5 @@
 #include "DataVector.h"
 
-#include <cfloat>
 #include <cstdlib>
 
 #include "QRVCategoricalField.h"
@@ -8,13 +7,12 @@
 
 namespace {
 
-// Nothing for a missing value. A number beyond the range of floats becomes the nearest float, since a
-// threshold has to be finite.
+// Nothing for a missing value.
 std::optional<float> numberIn(const QRVField &field) {
   if (!field.isValidValue()) return std::nullopt;
   const double value = field.getRealValue();
   if (std::isnan(value) || std::fpclassify(value) == FP_SUBNORMAL) return std::nullopt;
-  return static_cast<float>(std::clamp<double>(value, -FLT_MAX, FLT_MAX));
+  return QRVDTreeFeature::inRecord(value);
 }
 
 // Empty for a missing value. The text lies in the field or, when it had to be made, in the buffer.

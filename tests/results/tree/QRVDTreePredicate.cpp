@@ -38,7 +38,9 @@ TEST_F(TreePredicate, ComparesNumbersAndCategories) {
       found += truthOf(simple("WIND", word, "30"), wind) == YES ? '1' : '0';
     EXPECT_EQ(found, expected) << word;
   }
-  EXPECT_EQ(truthOf(simple("WIND", "equal", "0.1"), 0.1f), NO);  // a record holds single precision
+  EXPECT_EQ(truthOf(simple("WIND", "equal", "0.1"), 0.1f), YES);  // a record holds single precision
+  for (const auto &[limit, wind] : {std::pair("1e-60", 0.f), {"1e300", FLT_MAX}})
+    EXPECT_EQ(truthOf(simple("WIND", "lessThan", limit), wind), YES) << limit;
   EXPECT_EQ(truthOf(simple("SKY", "equal", "sunny")), YES);
   EXPECT_EQ(truthOf(simple("SKY", "equal", "Sunny")), NO);
   EXPECT_EQ(truthOf(simple("SKY", "notEqual", "rain")), YES);
