@@ -88,6 +88,8 @@ short TreeClassifier::classifyDataXML(std::span<QRVField *const> fields, QRVMode
   const TreePrediction prediction = ivRouter.classify(ivRecord, true);
   if (treeGlobal.ivClassIsContinuous) return 0;
   result.predictedClass = classFeature().ivHashTable.lookup(static_cast<int>(prediction.value));
-  result.confidence = prediction.confidence;
+  const bool isCounted = prediction.confidence != TreePrediction::Uncounted;
+  result.confidence = isCounted ? prediction.confidence : 1;
+  if (!isCounted) result.distributionFlag = 0;
   return 0;
 }

@@ -14,6 +14,7 @@ struct QRVTreeClassApply_ScratchPad {
   std::unique_ptr<TreeClassifier> classifier;
   std::vector<std::unique_ptr<QRVField>> recordFields;  // one for each input feature
   QRVDSingleRecordFeeder feeder;                        // fills them
+  int hasScoreDistributions = 1;                        // each node of the model has one
   QRVModelPredictedClass result;
 };
 
@@ -25,7 +26,7 @@ short QRVTreeClassApply_ScratchPad::open(const QRVDMemData &pmml, const QRVLangC
   if (rc < 0) return rc;
   QRVDOMDocument document;
   if (QRVDOMDocument::parseDocument(pmml, context, document) < 0) return QRV_ERROR;
-  if (rc = classifier->readTreeXML(document, result.distributionFlag, true); rc < 0) return rc;
+  if (rc = classifier->readTreeXML(document, hasScoreDistributions, true); rc < 0) return rc;
   classifier->prepareTree4Classify();
 
   recordFields = classifier->genInputFields();
@@ -36,8 +37,7 @@ short QRVTreeClassApply_ScratchPad::open(const QRVDMemData &pmml, const QRVLangC
 }
 
 short QRVTreeClassApply_ScratchPad::fetch(std::string_view record) {
-  result.predictedClass = nullptr;
-  result.confidence = -1;
+  result = {.distributionFlag = hasScoreDistributions};
   if (feeder.setRecordValues(record) < 0)
     return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::recordNotReadable);
   return classifier->classifyDataXML(feeder.getFields(), result);

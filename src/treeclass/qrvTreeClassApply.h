@@ -23,7 +23,8 @@ struct QRVModelPredictedClass {
   const char *predictedClass = nullptr;  // null after a failure, and from a tree that predicts numbers
   long classFlag = 1;
   double confidence = -1;    // from 0 to 1 when there is a class
-  int distributionFlag = 1;  // 0: some node of the model has no counts, and is certain of its class
+  // 0: the confidence says nothing, since the record's node has no counts, or some node has no distribution at all.
+  int distributionFlag = 1;
 };
 
 extern "C" {

@@ -98,6 +98,44 @@ TEST_F(TreeApply, ANumberEqualsItsLimitInAnotherMakersTree) {
     }
 }
 
+// As where no record of the training went, or where shares stand in the place of counts.
+TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
+  // The counts are those of the classes a, b and c, or none.
+  const auto node = [](const std::string &score, const std::string &predicate, const std::string &counts,
+                       const std::string &children = "") {
+    std::string text = "<Node score='" + score + "'>" + predicate;
+    std::istringstream in(counts);
+    std::string count;
+    for (const char *name : {"a", "b", "c"})
+      if (in >> count)
+        text.append("<ScoreDistribution value='").append(name).append("' recordCount='" + count + "'/>");
+    return text + children + "</Node>";
+  };
+  const std::string isCalm = "<SimplePredicate field='WIND' operator='lessThan' value='1'/>",
+                    isSunny = "<SimplePredicate field='SKY' operator='equal' value='sunny'/>";
+  const struct {
+    std::string parent, calm, sunny, other;
+    // Where a record ends that lacks its WIND, which is in the parent; or its SKY, between the last two; and in each.
+    std::vector<std::string> expected;
+  } cases[] = {{"0 3 2", "0 0 0", "0 0 2", "0 3 0", {"b 0.6", "b 0.6", "b ?", "c 1", "b 1"}},
+               {"0 0.6 0.4", "0 1 0", "0 0.2 0.8", "0 0.7 0.3", {"b ?", "b ?", "b 1", "c ?", "b ?"}},
+               {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}}};
+  const std::pair<QRVRecordValue, QRVRecordValue> records[] = {
+      {null, null}, {null, "5"}, {"rain", "0"}, {"sunny", "5"}, {"rain", "5"}};
+  for (const auto &[parent, calm, sunny, other, expected] : cases) {
+    const std::string children = node("b", isCalm, calm) + node("c", isSunny, sunny) + node("b", "", other);
+    const std::string tree =
+        node("a", "", "4 3 2", node("b", "<True/>", parent, children) + node("a", "", "4 0 0"));
+    ASSERT_EQ(open(foreignTree.substr(0, foreignTree.find("<Node")) + tree + "</TreeModel></PMML>"), 0);
+    std::vector<std::string> found;
+    for (const auto &[sky, wind] : records) {
+      found.push_back(foreign(sky, wind));
+      if (!result->distributionFlag) found.back().replace(2, std::string::npos, "?");
+    }
+    EXPECT_EQ(found, expected) << parent;
+  }
+}
+
 TEST_F(TreeApply, CountsThatDoNotAddUpGiveNoConfidenceAboveOne) {
   ASSERT_EQ(open(replaced(foreignTree, "recordCount=\"6\"", "recordCount=\"14\"")), 0);
   EXPECT_EQ(foreign("cloudy", null), "no 1");  // 6 of 6 - 8 + 4

@@ -4,7 +4,8 @@
 // is not known, it goes down both sides. The class is the one that costs least for the training records of
 // all the nodes where it ends.
 //
-// In another maker's tree predicates tell the child, and a record ends where one of them is unknown.
+// In another maker's tree predicates tell the child, and a record ends where one of them is unknown. A node there may
+// have counted no records: then its score is the class.
 #pragma once
 
 #include <unordered_map>
@@ -14,8 +15,11 @@
 #include "TreeNode.h"
 
 struct TreePrediction {
-  float value;       // the id of a class, or a number
-  float confidence;  // the share of that class where the record ended; 0 unless the settings want it
+  float value;  // the id of a class, or a number
+  // The share of that class where the record ended; 0 unless the settings want it, and Uncounted for a mere score.
+  float confidence;
+
+  static constexpr float Uncounted = -1;
 };
 
 // Where a record goes on from an inner node. The first two are the slots of the children.
