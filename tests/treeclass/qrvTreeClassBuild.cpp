@@ -135,6 +135,24 @@ TEST_F(BuildEntry, ATestTakesTheTreeThatItIsGivenWhicheverItsTaskWasMadeFor) {
   }
 }
 
+TEST_F(BuildEntry, ATestTakesNoTreeThatPredictsAnotherField) {
+  Messages messages;
+  ASSERT_EQ(qrvTreeClassBuild(parametersWith(""), model), 0);
+  QRVTreeClassifParameters &task = testTaskFor(*model);
+  const std::string fields =
+      "<DataField name='C' displayName='class' optype='categorical'><Value value='a'/></DataField>"
+      "<DataField name='OTHER' optype='categorical'><Value value='a'/></DataField>";
+  for (const auto &[predicted, status] : {std::pair("C", 0), {"OTHER", -2}}) {
+    const auto tree = QRVHeadedModel::fromBuffer(
+        "<PMML version='2.0'><Header copyright='" + std::string(QRVDResult::cvCopyright) +
+        "'/><DataDictionary>" + fields + "</DataDictionary><TreeModel><MiningSchema><MiningField name='" +
+        predicted + "' usageType='predicted'/></MiningSchema><Node score='a'/></TreeModel></PMML>");
+    std::unique_ptr<QRVHeadedModel> test;
+    EXPECT_EQ(qrvTreeClassTest(task, test, *tree), status) << predicted;
+  }
+  EXPECT_EQ(messages.take(), 8664);
+}
+
 TEST_F(BuildEntry, ADamagedModelIsNeitherTestedNorCombined) {
   Messages messages;
   ASSERT_EQ(qrvTreeClassBuild(parametersWith(""), model), 0);

@@ -65,10 +65,9 @@ void QRVDTreeClassifier::updateFieldInfo() {
 }
 
 void QRVDTreeClassifier::takeNamesOfData() {
-  constexpr unsigned LongestName = 1998;  // bytes: it fits on a line of a text tree file
   const std::vector<QRVField *> &fields = ivGlobal->ivFields;
   for (size_t i = 0; i < fields.size(); ++i)
-    ivFeatures[i]->setName(fields[i]->getName().upToBytes(LongestName));
+    ivFeatures[i]->setName(fields[i]->getName().upToBytes(cvLongestName));
 }
 
 QRVDTreeFeature &QRVDTreeClassifier::addFeature(const JString &name, QRVFTRTYPE type) {

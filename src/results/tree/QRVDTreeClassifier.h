@@ -18,6 +18,7 @@ public:
   // Opens the data of the task, and takes the model's fields from it.
   short readSettings();
   void updateFieldInfo();  // makes a feature of each of these fields
+  static constexpr unsigned cvLongestName = 1998;  // bytes: it fits on a line of a text tree file
   void takeNamesOfData();
   // Appends a feature, with the next number unless it is the class feature, which comes last.
   QRVDTreeFeature &addFeature(const JString &name, QRVFTRTYPE type);
@@ -54,6 +55,8 @@ public:
   bool isPMML20(const QRVDOMDocument &document);       // any version but 1.1
   // Gives features of a task the names that the model has for these fields: they meet by their aliases.
   void takeNamesOfModel(const QRVDOMDocument &document);
+  // Refuses a tree that predicts another field than the task's target, with whose values it would be compared.
+  short checkTarget(const QRVDOMDocument &document) const;
   short genFtrList(const QRVDOMDocument &document);  // of the active fields, and the predicted one
   short updateHashTablesVYK(const QRVDOMDocument &document);
   // Gives numeric features the ranges of the training. Without all of them, no statistics are collected.

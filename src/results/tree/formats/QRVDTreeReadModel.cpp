@@ -54,11 +54,8 @@ short QRVDTreeClassifier::readTreeXML(const QRVDOMDocument &document, int &hasSc
   const DOM_Element top = getFirstElementChildNamed(u"Node", treeModelOf(document));
   if (!top) return refuse(msg::pmmlTreeNotReadable);
 
-  short rc = 0;
-  if (featuresFromModel)
-    rc = genFtrList(document);
-  else
-    takeNamesOfModel(document);
+  if (!featuresFromModel) takeNamesOfModel(document);
+  short rc = featuresFromModel ? genFtrList(document) : checkTarget(document);
   if (rc < 0) return rc;
   if (!ivForeignModel && isVersion2) {
     if (rc = updateHashTablesVYK(document); rc < 0) return rc;
@@ -142,6 +139,17 @@ void QRVDTreeClassifier::takeNamesOfModel(const QRVDOMDocument &document) {
     const auto found = names.find(fields[i]->getDisplayName());
     if (found != names.end()) ivFeatures[i]->setName(found->second);
   }
+}
+
+short QRVDTreeClassifier::checkTarget(const QRVDOMDocument &document) const {
+  const ElementsByKey fields = childrenBy(u"usageType", u"MiningField",
+                                          getFirstElementChildNamed(u"MiningSchema", treeModelOf(document)));
+  const auto predicted = fields.find(u"predicted");
+  const JString &target = classFeature().name();
+  const bool isTarget =
+      predicted != fields.end() && predicted->second.getAttribute(u"name") ==
+                                       JStringToDOMString(target.upToBytes(cvLongestName), document);
+  return isTarget ? short{0} : refuse(msg::modelFieldWithoutDataField, {target});
 }
 
 void QRVDTreeClassifier::initFtrStatForTest(const QRVDOMDocument &document) {
