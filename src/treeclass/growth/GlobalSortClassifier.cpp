@@ -20,11 +20,10 @@ short GlobalSortClassifier::readData(float sampleFraction) {
 }
 
 short GlobalSortClassifier::checkCategories() const {
-  constexpr long MostBytes = 4L << 30;  // any build that needs so much for one feature endangers the server
   const int groups = treeGlobal.ivClassIsCategorical ? classFeature().size() : 1;
   for (const auto &feature : std::span(ivFeatures).first(ivNumberOfFeatures))
     if (feature->ivType == QRV_FTR_CATEGORICAL && isCandidate(*feature) &&
-        SubsetSearch::bytesFor(feature->size(), groups) > MostBytes)
+        !SubsetSearch::canTake(feature->size(), groups))
       return QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryForTree,
                                {feature->name() + " has too many values"});
   return 0;

@@ -19,6 +19,11 @@ public:
     constexpr long Sums = 2 * (sizeof(int32_t) + sizeof(double));
     return categories * (groups * long{sizeof(int32_t)} + Sums);
   }
+  static constexpr bool canTake(long categories, long groups) {
+    constexpr long MostCategories = 1 << 24;  // the lists hold ids as floats, which tell no more apart
+    constexpr long MostBytes = 4L << 30;      // whatever needs so much for one feature endangers the server
+    return categories <= MostCategories && bytesFor(categories, groups) <= MostBytes;
+  }
 
   // For one node and one feature: start, count all its entries, find. Returns -2 when the run is cancelled.
   short start(BestSplit &best, const QRVDTreeFeature &feature);

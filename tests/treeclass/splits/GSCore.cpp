@@ -217,6 +217,12 @@ TEST_F(Splits, DivideAColumnOfNamesAtOnce) {
   EXPECT_EQ(root().misses(), 0);
 }
 
+TEST(SplitSearch, TakesNoMoreCategoriesThanAFloatTellsApart) {
+  constexpr long Most = 1 << 24;
+  EXPECT_TRUE(SubsetSearch::canTake(Most, 2));
+  EXPECT_FALSE(SubsetSearch::canTake(Most + 1, 2));
+}
+
 // It has no messaging, so that every look for a cancel request finds one.
 TEST(SplitSearch, LooksForACancelRequestWhileItScoresManyClasses) {
   constexpr int Classes = 1000;
