@@ -15,7 +15,8 @@ TreeClassifier::TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &glo
     : QRVDTreeClassifier(global), treeGlobal(*global) {
   rc = 0;
   if (treeGlobal.singleRecordMode) {
-    singleRecordModeInit();
+    treeGlobal.ivMode = QRV_APPLY_MODE;
+    treeGlobal.ivCollectStatistics = false;
     return;
   }
   rc = readSettings();
@@ -34,18 +35,6 @@ TreeClassifier::TreeClassifier(short &rc, const std::shared_ptr<TreeGlobal> &glo
 
 TreeClassifier::~TreeClassifier() {
   if (ivRoot) deleteRoot(std::move(ivRoot), treeGlobal);
-}
-
-void TreeClassifier::singleRecordModeInit() {
-  treeGlobal.ivMode = QRV_APPLY_MODE;
-  treeGlobal.ivStandAlone = false;
-  treeGlobal.ivCollectStatistics = false;
-  treeGlobal.ivAddNewClassLabels = false;
-  treeGlobal.ivHasClassField = false;
-  treeGlobal.ivClassField = nullptr;
-  treeGlobal.ivNumberOfFields = ivNumberOfFeatures;
-  treeGlobal.ivNumberOfRecords = 1;
-  treeGlobal.onDisk = false;
 }
 
 // ---- The phases of a build --------------------------------------------------------------------------------

@@ -64,7 +64,6 @@ protected:
   short checkClasses() const;  // -2 when the records have too many of them
 
 private:
-  void singleRecordModeInit();
   short initializeRoot();
   void traceGrowth() const;
   short classifyRecords(QRVInStatisticsFilter &input, bool update);
