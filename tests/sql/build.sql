@@ -39,8 +39,10 @@ SELECT '-- A model takes the place of the one that had its id, here "first"';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'AGES', 'MODELS', 'MODEL', 'ID', 'first');
 SELECT ID, LINE FROM MARKS WHERE LINE LIKE '<ClusteringField%';
 
-SELECT '-- Data that cannot be mined: no rows, one value for all';
+SELECT '-- Data that cannot be mined: no rows, texts as numbers, one value for all';
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'EMPTY', 'MODELS', 'MODEL', 'ID', 'first');
+CALL qrv_spbuildClusModel((SELECT replace(TASK, 'categorical', 'numerical') FROM TASKS WHERE ID = 'CONSTANT'), NULL,
+  'MODELS', 'MODEL', 'ID', 'first');
 CALL qrv_spbuildClusModelT('TASKS', 'TASK', 'ID', 'CONSTANT', 'MODELS', 'MODEL', 'ID', 'other');
 SELECT '-- Error table: code | SQLSTATE | procedure | message';
 SELECT RC, SQLSTATE, PROCNAME, MESSAGE FROM ERRORS;
