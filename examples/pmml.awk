@@ -14,9 +14,9 @@ function attribute(name,    text) {
 function category(text) { return text == "" ? "(empty)" : text }
 function counted(count, noun) { return count " " noun (count == 1 ? "" : "s") }
 
-function readable(number,    size) {
-  size = number < 0 ? -number : number
-  return sprintf(size >= 1000 && size < 1e15 ? "%.0f" : "%.4g", number)
+function readable(value,    size) {
+  size = value < 0 ? -value : value
+  return sprintf(size >= 1000 && size < 1e15 ? "%.0f" : "%.4g", value)
 }
 
 # The columns of a terminal that a text in UTF-8 takes, which awk reads as bytes: 2 for East Asian characters and emoji,
