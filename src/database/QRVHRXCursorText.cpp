@@ -1,5 +1,6 @@
 // A table as a data source in a parameter text. Behind the description of its database (QRVHRXDatabaseDescrCS.h)
-// these follow, in this order; all but the table and the last word may be left out:
+// these follow, in this order; all but the table and the last word may be left out, but a cursor without columns does
+// not open:
 //
 //   schema SALES                as the catalog spells it; without it the userid counts, or the login name, as it stands
 //   table ORDERS OF MAY         the rest of the line

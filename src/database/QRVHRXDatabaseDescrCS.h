@@ -41,7 +41,8 @@ public:
   // fails, and the answer is false then. The caller's work stays the caller's.
   bool DbTerminate();
 
-  // Runs a statement that has no result, while the connection is open. A warning of the server is passed over.
+  // Runs a statement that has no result, while the connection is open. A warning of the server is passed over, but a
+  // change that finds no row fails.
   bool executeStmt(const QRVString &statement);
 
   const QRVString &dbName() const { return ivDbName; }  // empty for the caller's connection

@@ -55,7 +55,7 @@ public:
   QRVMiningParameters &operator=(const QRVMiningParameters &) = delete;
   virtual ~QRVMiningParameters() = default;
 
-  // Returns 0, 1 after a warning, or a negative status.
+  // Returns 0, 1 after a warning other than dataPercentageIgnored, or a negative status.
   virtual short checkParameters();
 
   QRVDataInput *getDataCursor() const { return ivDataCursor.get(); }

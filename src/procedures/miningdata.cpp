@@ -41,7 +41,7 @@ std::string descriptionOf(const QRVString &tableName, const std::vector<QRVHRXCo
 }  // namespace
 
 // The description is a CLOB: its length in 32 bits, then the text. Unlike its sisters this procedure returns
-// -1 when it has none to give.
+// -1 when it has none to give, but 0 for a NULL name.
 extern "C" QRV_EXPORT int qrv_spgetMiningData(const char *tableName, char *description, short *nulls,
                                               QRV_SERVER_BLOCK) {
   int result = -1;

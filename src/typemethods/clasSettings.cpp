@@ -22,7 +22,7 @@ public:
   }
 
 private:
-  // What is no whole number of 32 bits becomes the lowest one, which no parameter takes.
+  // A fraction is cut off. What 32 bits cannot hold becomes the lowest number, which no parameter takes.
   static std::optional<int32_t> wholeOf(std::optional<double> value) {
     constexpr double end = 2147483648.0;
     if (!value) return std::nullopt;

@@ -10,8 +10,8 @@
 
 constexpr int cvQRVShortPrecision = 6, cvQRVFullPrecision = 16;  // significant digits of reals
 
-// While one of these lives, writing into a pipe whose reader has left makes the stream fail. Otherwise a signal ends the
-// process.
+// Holds back the signal that ends a process when it writes into a pipe whose reader has left: as long as one lives, the
+// stream fails instead.
 class QRVDBrokenPipe {
 public:
   QRVDBrokenPipe();
@@ -23,7 +23,7 @@ private:
 };
 
 // Opens the file to read and write it, with numbers in the "C" form. A new one is not writable for all. The
-// state of the stream tells a failure. A pipe is only written, and waits for its reader.
+// state of the stream tells a failure. With DROP a pipe is only written, and waits for its reader.
 enum class QRVDOldContent : bool { DROP, KEEP };
 void qrvOpenResultFile(std::fstream &file, const QRVString &fileName,
                        QRVDOldContent oldContent = QRVDOldContent::DROP);

@@ -71,7 +71,8 @@ public:
     if (getState() == QRVMAT_DEFAULT) ivOffDiagDefault = value;
   }
 
-  // Keeps all elements. -2 for a size that would lose some or that does not fit a symmetric matrix.
+  // Keeps what is stored; the defaults follow the new shape. -2 for a size that would lose elements or that does not
+  // fit a symmetric matrix.
   short enlarge(long rows, long columns);
   // Gives a matrix that stores nothing another shape. -2 when it stores something or the shape is impossible.
   short setShape(long rows, long columns, bool symmetric);

@@ -1,7 +1,7 @@
-// The tree engine's array. It has a number of slots, of which the first ones hold the elements added so far;
-// the others hold the default value, and all of them can be read and written. An index without a slot is
-// reported on standard error, so that a damaged model ends no server process: it reads as the default value,
-// and what is written to it is lost.
+// An array for callers in C++; the libraries do not use it. It has a number of slots, of which the first ones hold the
+// elements added so far; the others hold the default value, and all of them can be read and written. An index without
+// a slot is reported on standard error and ends no process: it reads as the default value, and what is written to it
+// is lost.
 //
 // An array owns its elements, but never what pointer elements point to.
 #pragma once

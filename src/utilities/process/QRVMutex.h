@@ -1,5 +1,5 @@
-// The one lock of the whole process, held as long as an object lives, and the identity of a thread, which stands
-// in the logs as "TID". A thread never takes the lock twice.
+// The identity of a thread, which stands in the logs as "TID", and a lock for callers in C++: one for the whole process,
+// held as long as an object lives. The libraries do not take it, and a thread must not take it twice.
 #pragma once
 
 #include <pthread.h>

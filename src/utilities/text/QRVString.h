@@ -152,7 +152,7 @@ private:
   std::string ivText;
 };
 
-// The database manager's name for the same text.
+// The trees' name for the same text.
 using JString = QRVString;
 
 // Reads one word; with a width, at most one character fewer and from where the stream stands. When only blanks
