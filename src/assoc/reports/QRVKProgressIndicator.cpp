@@ -47,23 +47,10 @@ bool QRVKProgressIndicator::report(double progress) {
   return !ivStopped;
 }
 
-bool QRVKProgressIndicator::beginRange(double start, double width) {
-  lastProgress = rangeStart = start;
-  rangeWidth = width;
-  return report(start);
-}
-
-void QRVKProgressIndicator::endRange() {
-  lastProgress = rangeStart = 0;
-  rangeWidth = 1;
-}
-
 bool QRVKProgressIndicator::scanned(int64_t transactions, int64_t ofAll) {
-  const double done = 1.0 / ofAll * transactions * rangeWidth;
-  const double progress = rangeStart + std::floor(done / progressStep) * progressStep;
-  const bool isNew = progress > lastProgress;
-  lastProgress = progress;
-  return isNew ? report(progress) : goesOn();
+  constexpr double start = 0.1, width = 0.8, step = 0.05;
+  const double progress = start + std::floor(1.0 / ofAll * transactions * width / step) * step;
+  return progress > ivReported ? report(progress) : goesOn();
 }
 
 bool QRVKProgressIndicator::goesOn() {

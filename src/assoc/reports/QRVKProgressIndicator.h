@@ -27,15 +27,13 @@ public:
 
   // ---- Reports that can stop the build: false when it has to stop, which has been raised ------------------
   [[nodiscard]] bool report(double progress);
-  // Begins a part of the scale from 0 to 1, which scanned fills in steps.
-  [[nodiscard]] bool beginRange(double start, double width);
+  // For each transaction of a pass, which takes the scale from 0.1 to 0.9. Reports every 0.05.
   [[nodiscard]] bool scanned(int64_t transactions, int64_t ofAll);
   // For long loops, and cheap: repeats the last report when it is half a second old. A loop may just break
   // off then, since all of these stay false.
   [[nodiscard]] bool goesOn();
 
   void reportLate(double progress);
-  void endRange();  // the whole scale is open again
 
   // The build may take so long from now on; 0 is no limit. A negative time is raised, and is none either.
   void PortSetTimer(int64_t seconds);
@@ -46,7 +44,6 @@ public:
   std::optional<std::string> insert;  // of the message
   double qualityValue = 0;            // the part of the passes that is done, at least
 
-  double lastProgress = 0, rangeStart = 0, rangeWidth = 1, progressStep = 0.05;
   bool cancelState = false;     // the answer to the last report
   bool cancelReported = false;  // a late request has been acknowledged
 

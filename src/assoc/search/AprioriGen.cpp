@@ -37,8 +37,6 @@ AprioriGen::AprioriGen(StringArr itemsets, const HashTree &pruneTree, AlgStat &s
     ivBySuffix = ivByPrefix;
     ivBySuffix.sort(str_2_cmp);
   }
-  progress.lastProgress = progress.rangeStart = 0;
-  progress.rangeWidth = ivJoins.size() == 3 ? 0.3333 : 1.0 / ivJoins.size();  // for each join
 }
 
 AprioriGen::Joins AprioriGen::joinsFor(const Options &options, size_t length) {
@@ -55,17 +53,14 @@ int64_t AprioriGen::memUsed() const {
 // ---- The pairs to join ------------------------------------------------------------------------------------
 
 bool AprioriGen::nextOuter() {
-  while (!ivJoins.empty() && ivNextOuter == ivByPrefix.size()) nextJoin();
+  while (!ivJoins.empty() && ivNextOuter == ivByPrefix.size()) {
+    ivJoins = ivJoins.subspan(1);
+    ivNextOuter = 0;
+  }
   if (ivJoins.empty() || !ivProgress.goesOn()) return false;
   ivOuter = (ivJoins.front() == SUFFIX ? ivBySuffix : ivByPrefix).str(ivNextOuter++);
   findPartners(*ivOuter);
   return true;
-}
-
-void AprioriGen::nextJoin() {
-  ivJoins = ivJoins.subspan(1);
-  ivNextOuter = 0;
-  if (!ivJoins.empty()) ivProgress.rangeStart += ivProgress.rangeWidth;
 }
 
 void AprioriGen::findPartners(const String &outer) {

@@ -42,7 +42,6 @@ private:
   static Joins joinsFor(const Options &options, size_t length);
 
   bool nextOuter();
-  void nextJoin();
   void findPartners(const String &outer);
   size_t joinWith(const String &partner);
   bool small_substr(size_t firstLeftOut, size_t endLeftOut);

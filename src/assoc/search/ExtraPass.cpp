@@ -27,10 +27,8 @@ std::unique_ptr<HashTree> countMissing(Apriori &search, const Levels &large, For
     }
   }
 
-  if (!progress.beginRange(0.1, 0.8) || search.count_cand(*missing, {}) < 0) return nullptr;
-  if (!progress.beginRange(0.9, 0.1) || !progress.report(1)) return nullptr;
-  progress.endRange();
-  return missing;
+  if (!progress.report(0.1) || search.count_cand(*missing, {}) < 0) return nullptr;
+  return progress.report(0.9) && progress.report(1) ? std::move(missing) : nullptr;
 }
 
 }  // namespace

@@ -41,7 +41,6 @@ private:
   bool hasRoomBeside(const HashTree &candidates, int64_t lastBytes) const;
   void chargeFound() { memory.largeMem = found.large.memUsed() + found.negative.memUsed(); }
   void noteMemory(int64_t candidateBytes);
-  bool reportAnew(double value);
 
   Apriori &search;
   PatternPar &pp;
@@ -134,7 +133,7 @@ PassLoop::Outcome PassLoop::nextPass(int32_t &known) {
   progress.qualityValue = static_cast<double>(known) / dbStat.max_tlen;
   progress.messageId = msg::generatingCandidates;
   progress.iteration = length;
-  if (!reportAnew(0)) return FAILED;
+  if (!progress.report(0)) return FAILED;
   if (!flattenTaxonomy(parts)) return OUT_OF_MEMORY;
 
   openLength(length);
@@ -171,7 +170,7 @@ bool PassLoop::countBatch(HashTree &candidates, int32_t length, bool isFirst, bo
     if (!count(candidates, length, isFirst && isLast)) return false;
     search.consolidate(candidates, found, !isFirst && generator->duplicateCheckNeeded());
     chargeFound();
-    if (!reportAnew(1)) return false;
+    if (!progress.report(1)) return false;
   }
   candidates.reset();
   stat.next_pass(isLast ? length + 1 : length);
@@ -186,7 +185,7 @@ std::optional<int32_t> PassLoop::countMerged(HashTree &candidates, int32_t lengt
   if (!count(candidates, *longest, true)) return {};
   search.consolidate_multiple(candidates, length, *longest, found);
   chargeFound();
-  if (!reportAnew(1)) return {};
+  if (!progress.report(1)) return {};
   stat.display();
   // When the candidates of one more length did not fit, the row of that length is open already.
   if (stat.open().item_len == *longest) stat.next_pass(*longest + 1);
@@ -210,7 +209,7 @@ std::optional<int32_t> PassLoop::deriveLengths(HashTree &candidates, int32_t len
     progress.qualityValue = static_cast<double>(length) / dbStat.max_tlen;
     ++length;
     progress.iteration = length;
-    if (!reportAnew(0)) return {};
+    if (!progress.report(0)) return {};
     openLength(length);
     if (nextLevel->size() == 0) break;
     lastLevel = nextLevel->get_all();
@@ -230,10 +229,10 @@ bool PassLoop::count(HashTree &candidates, int32_t longest, bool areAll) {
   if (areAll && !pp.needsSelectedItem() && longest < pp.maxPasses)
     next = {longest, KeptTransactions(pp.bufferSize / 4)};
 
-  if (!progress.beginRange(0.1, 0.8)) return false;
+  if (!progress.report(0.1)) return false;
   if (search.count_cand(candidates, scope(), next ? &*next : nullptr) < 0) return false;
   if (next && next->transactions.isComplete()) rest = std::move(next->transactions);
-  return progress.beginRange(0.9, 0.1);
+  return progress.report(0.9);
 }
 
 // ---- The end ----------------------------------------------------------------------------------------------
@@ -245,7 +244,7 @@ bool PassLoop::endForMemory(int32_t known) {
   QRVMsg::exception(QRV_WARNING, QRV_KERNEL, msg::searchEndedForLackOfMemory, {known});
   progress.messageId = msg::searchEndedForLackOfMemory;
   progress.insert = std::to_string(known);
-  const bool goesOn = reportAnew(1);
+  const bool goesOn = progress.report(1);
   progress.insert.reset();
   return goesOn;
 }
@@ -301,13 +300,6 @@ bool PassLoop::hasRoomBeside(const HashTree &candidates, int64_t lastBytes) cons
 void PassLoop::noteMemory(int64_t candidateBytes) {
   chargeFound();
   stat.open().mem_used = memory.used() + candidateBytes;
-}
-
-// Reports on the whole scale again, after a part of it.
-bool PassLoop::reportAnew(double value) {
-  progress.endRange();
-  progress.lastProgress = value;
-  return progress.report(value);
 }
 
 }  // namespace

@@ -58,29 +58,27 @@ PairCounters::PairCounters(Apriori &search, std::vector<Item> itemOfRank, int32_
 
 std::unique_ptr<HashTree> PairCounters::findLarge(int64_t budget, HashTree *negative, const Scope &scope) {
   QRVKProgressIndicator &progress = ivSearch.progress;
-  const auto begin = [&](msg::Number message, double start, double width) {
+  const auto report = [&](msg::Number message, double done) {
     progress.messageId = message;
-    return progress.beginRange(start, width);
+    return progress.report(done);
   };
   const auto outOfMemory = [] {
     QRVMsg::exception(QRV_ERROR, QRV_KERNEL, msg::noMemoryToCountPairs);
     return nullptr;
   };
 
-  if (!begin(msg::generatingCandidates, 0, 1)) return nullptr;
+  if (!report(msg::generatingCandidates, 0)) return nullptr;
   budget -= CounterBytes * (std::ssize(ivRankOfItem) + std::ssize(ivItemOfRank) + ivCopies * ivRows);
   std::unique_ptr<HashTree> large = new_cHashTree(ivSearch.dbStat);
   while (ivEnd < ivRows) {
     if (ivEnd > 0) ivSearch.stat.next_pass(2);
     if (!nextBatch(budget - large->memUsed())) return outOfMemory();
-    if (!begin(msg::generatingCandidates, 0.1, 0.8) || sp_count(scope) < 0 ||
-        !begin(msg::countingCandidates, 0.9, 0.1))
+    if (!report(msg::generatingCandidates, 0.1) || sp_count(scope) < 0 ||
+        !report(msg::countingCandidates, 0.9))
       return nullptr;
     if (!sp_consolidate(*large, negative)) return outOfMemory();
   }
-  progress.messageId = msg::countingCandidates;
-  progress.endRange();
-  return progress.report(1) ? std::move(large) : nullptr;
+  return report(msg::countingCandidates, 1) ? std::move(large) : nullptr;
 }
 
 // The last row of a batch may overdraw the budget.
