@@ -80,15 +80,16 @@ QRVString taxonomyNameOf(const QRVString &field, const QRVTaskElement &logicalDa
 short QRVAssocSeqPatParameters::readTaxonomy(const QRVTaskElement &logicalDataSpec) {
   const QRVString name = taxonomyNameOf(ivItemField->getDisplayName(), logicalDataSpec);
   if (name.isEmpty()) return 0;
-  const std::vector<QRVTaskElement> taxonomies = logicalDataSpec.all("Taxonomy");
-  // One without a name ends the search: the task is refused for it.
-  const auto taxonomy = std::ranges::find_if(
-      taxonomies, [&](const QRVTaskElement &each) { return each.text("name").value_or(name) == name; });
-  if (taxonomy == taxonomies.end())
-    return qrvRefuse(msg::taskLacksTaxonomyForField, {name, ivItemField->getDisplayName()});
-  if (!taxonomy->text("name")) return qrvRefuse(msg::taxonomyIncomplete);
+  for (const QRVTaskElement &taxonomy : logicalDataSpec.all("Taxonomy")) {
+    const std::optional<QRVString> taxonomyName = taxonomy.text("name");
+    if (!taxonomyName) return qrvRefuse(msg::taxonomyIncomplete);
+    if (*taxonomyName == name) return readTaxonomyPaths(taxonomy, name);
+  }
+  return qrvRefuse(msg::taskLacksTaxonomyForField, {name, ivItemField->getDisplayName()});
+}
 
-  for (const QRVTaskElement &categoryMap : taxonomy->all("CategoryMap")) {
+short QRVAssocSeqPatParameters::readTaxonomyPaths(const QRVTaskElement &taxonomy, const QRVString &name) {
+  for (const QRVTaskElement &categoryMap : taxonomy.all("CategoryMap")) {
     std::unique_ptr<QRVDTaxonomyPath> path = newTaxonomyPathXML(categoryMap, ivTaxonomyPaths.size());
     if (!path) return QRV_ERROR;
     if (findMapping(ivTaxonomyPaths, path->getName()))

@@ -38,6 +38,7 @@ private:
   short readParameterXML(Task &task) override;
   short readItemAndGroup(const Task &task);
   short readTaxonomy(const QRVTaskElement &logicalDataSpec);
+  short readTaxonomyPaths(const QRVTaskElement &taxonomy, const QRVString &name);
   std::unique_ptr<QRVDTaxonomyPath> newTaxonomyPathXML(const QRVTaskElement &categoryMap, int32_t position);
   short readItemConstraints(const QRVTaskElement &constraints);
 };

@@ -9,7 +9,7 @@ QRVClosingPointers::QRVClosingPointers(std::span<void *const> allPointers) {
   const std::span<void *const> closing = allPointers.last(count);
   sqlState = static_cast<char *>(closing[0]);
   name = static_cast<const char *>(closing[1]);
-  specificName = static_cast<const char *>(closing[2]);
+  // closing[2] is its specific name.
   message = static_cast<char *>(closing[3]);
   databaseInformation = closing[4];
 }

@@ -79,7 +79,7 @@ struct QRVClosingPointers {
   explicit QRVClosingPointers(std::span<void *const> allPointers);
 
   char *sqlState;
-  const char *name, *specificName;  // of the method
+  const char *name;  // of the method
   char *message;
   const void *databaseInformation;
 

@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "QRVMutex.h"
+#include "QRVNumber.h"
 #include "QRVSeverity.h"
 #include "QRVUFile.h"
 #include "QRVUTF8.h"
@@ -39,10 +40,6 @@ std::string enabledOrDisabled(bool on) {
 
 bool isComponent(int component) {
   return component >= 0 && component < QRV_COMPONENT_COUNT;
-}
-
-std::string withoutBlanks(std::string_view name) {
-  return std::string(name.substr(0, name.find(' ')));
 }
 
 // A word as people type it, without the blanks around it and in capitals.
@@ -172,7 +169,7 @@ void QRVTrace::readComponents(std::string_view list) {
       return;
     }
     for (int component = 0; component < QRV_COMPONENT_COUNT; ++component) {
-      if (word != withoutBlanks(componentNames[component])) continue;
+      if (word != qrvRemoveTrailingBlanks(componentNames[component])) continue;
       if (!ivComponents.fixed) ivComponents.value.reset();
       ivComponents.value.set(component);
       ivComponents.fixed = true;

@@ -61,11 +61,6 @@ std::optional<std::vector<QRVString>> readLines(QRVBuffer &in, long count) {
   return lines;
 }
 
-void writeLines(std::ostream &out, const std::vector<QRVString> &lines) {
-  out << lines.size() << '\n';
-  for (const QRVString &line : lines) qrvWriteLine(out, line);
-}
-
 void writeList(std::ostream &out, const std::vector<double> &numbers) {
   out << numbers.size();
   for (const double number : numbers) out << ' ' << exact(number);
@@ -87,12 +82,17 @@ void writeBucketLayout(std::ostream &out, const QRVBucketLayout &layout) {
 
 }  // namespace
 
-bool qrvWriteLine(std::ostream &out, const QRVString &text) {
+void qrvWriteLine(std::ostream &out, const QRVString &text) {
   if (text.view().find('\n') != std::string_view::npos) {
     qrvRefuse(msg::textWithControlCharacter, {text});
     out.setstate(std::ios::failbit);
   }
-  return !(out << text << '\n').fail();
+  out << text << '\n';
+}
+
+void qrvWriteLines(std::ostream &out, const std::vector<QRVString> &texts) {
+  out << texts.size() << '\n';
+  for (const QRVString &text : texts) qrvWriteLine(out, text);
 }
 
 // ---- Declarations -----------------------------------------------------------------------------------------
@@ -221,7 +221,7 @@ short QRVNumericField::readBucketLayout(QRVBuffer &in) {
 void QRVField::writeFieldParFormat(std::ostream &out, bool noNameMapping) const {
   out << '\n';
   if (ivFieldType == QRV_CONTINUOUS) return;
-  if (ivValueRangeClosed) writeLines(out << "value-range ", getAllStringValues());
+  if (ivValueRangeClosed) qrvWriteLines(out << "value-range ", getAllStringValues());
   if (ivNameMapping && !noNameMapping) qrvWriteLine(out << "name-mapping ", ivNameMapping->getName());
 }
 
@@ -236,8 +236,8 @@ void QRVNumericField::writeFieldParFormat(std::ostream &out, bool noNameMapping)
 void QRVField::writeFieldMnbFormat(std::ostream &out) const {
   out << ivFieldType << ' ';
   writeSpecificMnbFormat(out);
-  writeLines(out, ivValueRangeClosed ? getAllStringValues() : std::vector<QRVString>());
-  writeLines(out, ivNameMapping ? std::vector{ivNameMapping->getName()} : std::vector<QRVString>());
+  qrvWriteLines(out, ivValueRangeClosed ? getAllStringValues() : std::vector<QRVString>());
+  qrvWriteLines(out, ivNameMapping ? std::vector{ivNameMapping->getName()} : std::vector<QRVString>());
 }
 
 void QRVCategoricalField::writeSpecificMnbFormat(std::ostream &out) const {

@@ -31,7 +31,9 @@
 #include "QRVField.h"
 
 // A text on a line of its own. One with a line end in it is refused, and fails the stream.
-bool qrvWriteLine(std::ostream &out, const QRVString &text);
+void qrvWriteLine(std::ostream &out, const QRVString &text);
+// Their number, and such a line for each.
+void qrvWriteLines(std::ostream &out, const std::vector<QRVString> &texts);
 
 // Reads the two words of a declaration. Returns -2 for a word that is none, which has been raised.
 QRV_EXPORT short qrvReadFieldParams(QRVBuffer &in, QRV_FieldType &type, QRV_Cardinality &cardinality);

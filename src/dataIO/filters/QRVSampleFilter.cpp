@@ -49,9 +49,9 @@ short QRVSampleFilter::setSampleFirstMLastN(long nbFirst, long nbLast) {
 
 short QRVSampleFilter::setSamplePercent(double percent) {
   const long whole = percent > 0 ? static_cast<long>(std::min(percent, 100.0)) : 0;
-  return chooseRandom(
-      {.takes = [=](long, Random &random) { return below(100, random) < whole; },
-       .size = [=](long all) { return (all * whole + 49) / 100; }});  // a half is rounded down
+  return choose({.isRandom = true,
+                 .takes = [=](long, Random &random) { return below(100, random) < whole; },
+                 .size = [=](long all) { return (all * whole + 49) / 100; }});  // a half is rounded down
 }
 
 short QRVSampleFilter::setSampleRandomNth(long step) {
@@ -60,26 +60,20 @@ short QRVSampleFilter::setSampleRandomNth(long step) {
     if (record > next) next = record + below(nbSteps, random);
     return record == next;
   };
-  return chooseRandom({.takes = takes, .size = [=](long all) { return all / step; }});
+  return choose({.isRandom = true, .takes = takes, .size = [=](long all) { return all / step; }});
 }
 
 short QRVSampleFilter::setSampleRandomSize(long count) {
-  return chooseRandom({.takes = [](long, Random &) { return false; },
-                       .size = [=](long all) { return std::min(all, bounded(count)); },
-                       .keeps = Rule::ANY,
-                       .nbKept = count});
+  return choose({.isRandom = true,
+                 .takes = [](long, Random &) { return false; },
+                 .size = [=](long all) { return std::min(all, bounded(count)); },
+                 .keeps = Rule::ANY,
+                 .nbKept = count});
 }
 
 short QRVSampleFilter::choose(Rule rule) {
+  if (rule.isRandom) ivSeed = std::time(nullptr);
   ivChoice.rule = std::move(rule);
-  ivChoice.usesRand = false;
-  return 0;
-}
-
-short QRVSampleFilter::chooseRandom(Rule rule) {
-  ivChoice.rule = std::move(rule);
-  ivChoice.usesRand = true;
-  ivSeed = std::time(nullptr);
   return 0;
 }
 

@@ -30,7 +30,7 @@ public:
   short setSampleRandomNth(long step);     // with steps from 1 to 2 * step - 1
   short setSampleRandomSize(long count);
   void setRandomReproducible(long seed) { ivSeed = seed; }
-  bool modeUsesRand() const { return ivChoice.usesRand; }
+  bool modeUsesRand() const { return ivChoice.rule.isRandom; }
 
   void setComplementBehavior(bool complement) { ivChoice.isComplement = complement; }
   void complementBehavior() { ivChoice.isComplement = !ivChoice.isComplement; }
@@ -61,6 +61,7 @@ protected:
 private:
   using Random = std::mt19937_64;
   struct Rule {
+    bool isRandom = false;
     std::function<bool(long record, Random &)> takes;  // at once; called for each record in turn
     std::function<long(long nbRecords)> size;
     enum Keeps { NOTHING, LAST, ANY } keeps = NOTHING;  // of the records that it does not take at once
@@ -68,11 +69,10 @@ private:
   };
   struct Choice {
     Rule rule;
-    bool usesRand = false, isComplement = false;
+    bool isComplement = false;
   };
 
   short choose(Rule rule);
-  short chooseRandom(Rule rule);
   short takeAllInstead();  // of a rule that makes no sense; returns -2
   long placeInBuffer();
   void judge(bool isTaken) { ivVerdict = isTaken != ivPass.isComplement ? INSIDE : OUTSIDE; }

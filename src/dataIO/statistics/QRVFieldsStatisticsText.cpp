@@ -34,23 +34,15 @@ constexpr double cvMostRecords = 1e15;  // a larger count is no count: it would 
 
 // ---- Writing ----------------------------------------------------------------------------------------------
 
-short writeLines(std::ostream &out, const std::vector<QRVString> &texts) {
-  out << texts.size() << '\n';
-  for (const QRVString &text : texts)
-    if (!qrvWriteLine(out, text)) return QRV_ERROR;
-  return 0;
-}
-
-short writeDiscrete(std::ostream &out, const QRVField &field) {
-  if (!qrvWriteLine(out, field.getName())) return QRV_ERROR;
+void writeDiscrete(std::ostream &out, const QRVField &field) {
+  qrvWriteLine(out, field.getName());
   out << field.getFieldType() << '\n';
-  if (writeLines(out, field.getAllStringValues()) < 0 || writeLines(out, field.getAllDescriptionsOnly()) < 0)
-    return QRV_ERROR;
+  qrvWriteLines(out, field.getAllStringValues());
+  qrvWriteLines(out, field.getAllDescriptionsOnly());
   const QRVDiscreteStatistics &statistics = *field.getDiscrStatistics();
   out << statistics.totalFrequency << ' ' << statistics.outOfRange << ' ';
   for (long i = 0; i < field.getNbValues(); ++i) out << statistics.getFrequency(i) << ' ';
   out << '\n';
-  return 0;
 }
 
 void writeLayout(std::ostream &out, const QRVBucketLayout &layout) {
@@ -66,8 +58,8 @@ void writeLayout(std::ostream &out, const QRVBucketLayout &layout) {
   out << '\n';
 }
 
-short writeContinuous(std::ostream &out, const QRVNumericField &field) {
-  if (!qrvWriteLine(out, field.getName())) return QRV_ERROR;
+void writeContinuous(std::ostream &out, const QRVNumericField &field) {
+  qrvWriteLine(out, field.getName());
   out << QRV_CONTINUOUS << '\n';
   QRVContinuousStatistics statistics = *field.getContStatistics();
   // The form has no place for the cells of a grid: they have to be buckets.
@@ -94,7 +86,6 @@ short writeContinuous(std::ostream &out, const QRVNumericField &field) {
   else
     out << "- ";
   out << '\n';
-  return 0;
 }
 
 // ---- Reading ----------------------------------------------------------------------------------------------
@@ -233,10 +224,9 @@ short QRVFieldsStatistics::saveToBuffer(std::string &text) const {
       << ivFirstPassFlags.size() << '\n';
   for (const bool flag : ivFirstPassFlags) out << ' ' << flag;
   out << '\n';
-  for (const QRVField *field : ivDiscreteFields)
-    if (writeDiscrete(out, *field) < 0) return QRV_ERROR;
-  for (const QRVNumericField *field : ivContinuousFields)
-    if (writeContinuous(out, *field) < 0) return QRV_ERROR;
+  for (const QRVField *field : ivDiscreteFields) writeDiscrete(out, *field);
+  for (const QRVNumericField *field : ivContinuousFields) writeContinuous(out, *field);
+  if (!out) return QRV_ERROR;
   text = std::move(out).str();
   return 0;
 }

@@ -81,8 +81,8 @@ protected:
   // Hears the result of each call of the interface, such as "SQLFetch", for a trace of its own. The number tells
   // calls of one name apart: it is that of one of several parameters, or of a piece of a value; else 0.
   virtual void traceCall(const char * /*name*/, SQLRETURN /*result*/, size_t /*number*/) const {}
-  SQLRETURN called(const char *name, SQLRETURN result, size_t number = 0) const {
-    traceCall(name, result, number);
+  SQLRETURN called(const char *name, SQLRETURN result) const {
+    traceCall(name, result, 0);
     return result;
   }
 

@@ -141,7 +141,7 @@ void QRVUFile::removeRegisteredFiles(bool onlyTriggered) {
 
 // ---- The owner --------------------------------------------------------------------------------------------
 
-QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal) {
+QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &prefix) {
   const SignalsBlocked blocked;  // until the registry knows the file
   const int descriptor = createFile(ivPath, directory, prefix);
   if (descriptor < 0) return;
@@ -151,7 +151,7 @@ QRVUTempFile::QRVUTempFile(const std::string &directory, const std::string &pref
       ::close(descriptor);
       throw std::bad_alloc();
     }
-    ivRegistration = registerFile(ivPath, removal == AT_ANY_END);
+    ivRegistration = registerFile(ivPath, true);
   } catch (const std::bad_alloc &) {
     std::remove(ivPath.c_str());
     throw;

@@ -13,13 +13,10 @@
 
 class QRV_EXPORT QRVUTempFile {
 public:
-  // Which ends of the process remove the file when the object still lives.
-  enum Removal { AT_ANY_END, AT_NORMAL_EXIT };
-
   QRVUTempFile() = default;  // no file
   // Opens a new file for reading and writing. An empty directory stands for the system's temporary directory.
   // After a failure the object is false, errno tells the reason, and path() the pattern of the name.
-  QRVUTempFile(const std::string &directory, const std::string &prefix, Removal removal = AT_ANY_END);
+  QRVUTempFile(const std::string &directory, const std::string &prefix);
   QRVUTempFile(QRVUTempFile &&other) noexcept { swap(other); }
   QRVUTempFile &operator=(QRVUTempFile &&other) noexcept {
     QRVUTempFile(std::move(other)).swap(*this);
