@@ -102,12 +102,14 @@ long QRVNumericField::findIndex() const {
   return indexOf(getRealValue());
 }
 
+std::pair<double, double> QRVNumericField::getOutlierLimits() const {
+  if (hasLimits() && ivBuckets.unit == QRV_ABSOLUTE) return {getLowerLimit(), getUpperLimit()};
+  if (!ivContStatistics) return {};
+  return {ivContStatistics->getLowestLimit(), ivContStatistics->getHighestLimit()};
+}
+
 std::optional<double> QRVNumericField::getOutlierValueOfValue(double value) const {
-  double lower = getLowerLimit(), upper = getUpperLimit();
-  if (!hasLimits() || ivBuckets.unit != QRV_ABSOLUTE) {
-    lower = ivContStatistics ? ivContStatistics->getLowestLimit() : 0;
-    upper = ivContStatistics ? ivContStatistics->getHighestLimit() : 0;
-  }
+  const auto [lower, upper] = getOutlierLimits();
   if (!(lower < upper) || (lower <= value && value <= upper)) return value;
   if (ivOutlierTreatment == QRV_AS_MISSING) return std::nullopt;
   return ivOutlierTreatment == QRV_AS_EXTREME ? std::clamp(value, lower, upper) : value;

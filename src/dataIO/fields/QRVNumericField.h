@@ -73,6 +73,9 @@ public:
     return getOutlierValueOfValue(getRealValue());
   }
   std::optional<double> getOutlierValueOfValue(double value) const;
+  // What is below the first or above the second is an outlier: the limits of the field or, when it has none, those of
+  // its histogram. Equal ones are none.
+  std::pair<double, double> getOutlierLimits() const;
   // The index of the value as it is; nothing when the value is missing, or counts so as an outlier.
   std::optional<long> getOutlierIndexValue() const {
     const long index = getIndexValue();
@@ -84,7 +87,7 @@ public:
   std::vector<double> getAllRealValues() const override;
   QRVString getDescriptionOfValue(long value) const;      // or the number itself
   void setValueRange(const std::vector<double> &values);  // closes it on these values, in this order
-  // What is below the lower or above the upper limit is an outlier. Equal limits are none.
+  // Equal limits are none.
   void setLimits(double lower, double upper);
   bool hasLimits() const { return ivBuckets.hasRange(); }
   double getLowerLimit() const { return ivBuckets.lowestLimit; }

@@ -38,13 +38,11 @@ void writeOutlierTreatment(QRVUXMLostream &out, QRV_OutlierTreatment treatment, 
     qrvWarn(msg::outlierTreatmentNotWrittenAsPmml, {"increasingBucket"});
 }
 
-// The range beyond which values are outliers: for continuous values that of the histogram, but a neural net
-// scales its input by the field's own limits.
+// The range beyond which values are outliers. A neural net scales its input by the field's own limits.
 void writeRange(QRVUXMLostream &out, const QRVNumericField &field, QRV_ResultType type) {
   const bool isNeural = qrvIsNeuralClassification(type) || qrvIsNeuralPrediction(type);
-  const QRVContinuousStatistics *histogram = isNeural ? nullptr : field.getContStatistics();
-  const double low = histogram ? histogram->getLowestLimit() : field.getLowerLimit();
-  const double high = histogram ? histogram->getHighestLimit() : field.getUpperLimit();
+  const auto [low, high] =
+      isNeural ? std::pair(field.getLowerLimit(), field.getUpperLimit()) : field.getOutlierLimits();
   if (low >= high) return;
   out.writeAttr("lowValue", low);
   out.writeAttr("highValue", high);
@@ -140,10 +138,11 @@ void QRVDResult::readMiningField(const QRVDOMDocument &document, const DOM_Eleme
     auto &numeric = static_cast<QRVNumericField &>(*field);
     document.getAttributeValue(element, "outliers", outliers);
     if (usage == QRV_ACTIVE) numeric.setOutlierTreatment(cvtOutlierTreatment(outliers.c_str()));
+    // A single one is ignored, as in a task.
     double low = 0, high = 0;
-    document.getAttributeValue(element, "lowValue", low);
-    document.getAttributeValue(element, "highValue", high);
-    if (low < high) numeric.setLimits(low, high);
+    if (document.getAttributeValue(element, "lowValue", low) == 0 &&
+        document.getAttributeValue(element, "highValue", high) == 0 && low < high)
+      numeric.setLimits(low, high);
   }
   if (document.getAttributeValue(element, "missingValueReplacement", replacement) == 0)
     field->setReplacementOfMissingValues(replacement);

@@ -87,7 +87,6 @@ TEST_F(ResultTest, TellsWhereTheTaxonomyOfItsActiveFieldsLies) {
 
 TEST_F(ResultTest, TheSchemaFollowsTheTypeOfTheResult) {
   giveFields(result);
-  hour.setLimits(0, 24);
   result.setFieldIndicator("COLOR", QRV_GROUP);
   EXPECT_THAT(documentOf(result), HasSubstr(R"("COLOR" usageType="group")"));
   result.setResultType(QRV_RBF_PREDICTION);
@@ -95,13 +94,25 @@ TEST_F(ResultTest, TheSchemaFollowsTheTypeOfTheResult) {
   EXPECT_THAT(documentOf(result), HasSubstr(R"("HOUR" lowValue="6" highValue="18")"));
   for (const int neural : {7, 9, 18, 19}) {
     result.setResultType(QRV_ResultType(neural));
-    EXPECT_THAT(documentOf(result), HasSubstr(R"("HOUR" lowValue="0" highValue="24")"));
+    EXPECT_THAT(documentOf(result), HasSubstr(R"("HOUR"/>)"));
   }
 
   EXPECT_EQ(message(), 0);
   hour.setOutlierTreatment(QRV_INCREASING_BUCKET);
   EXPECT_THAT(documentOf(result), Not(HasSubstr("outliers")));
   EXPECT_EQ(message(), 2536);
+}
+
+TEST_F(ResultTest, TheSchemaStatesTheLimitsThatDecideWhatIsAnOutlier) {
+  giveFields(result);
+  hour.setLimits(0, 24);  // the histogram goes from 6 to 18
+  for (const auto &[treatment, words] : {std::pair(QRV_AS_IS, ""),
+                                         {QRV_AS_MISSING, R"(outliers="asMissingValues" )"},
+                                         {QRV_AS_EXTREME, R"(outliers="asExtremeValues" )"}}) {
+    hour.setOutlierTreatment(treatment);
+    EXPECT_THAT(documentOf(result),
+                HasSubstr(std::string(R"("HOUR" )") + words + R"(lowValue="0" highValue="24")"));
+  }
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ const std::string model = R"(<PMML version="2.0">
 <AnyModel>
  <MiningSchema>
   <MiningField name="HOUR" outliers="asExtremeValues" lowValue="-5"/>
-  <MiningField name="MONTH" usageType="Active" outliers="asMissingValues"/>
+  <MiningField name="MONTH" usageType="Active" outliers="asMissingValues" lowValue="1" highValue="2.5"/>
   <MiningField name="JOB" usageType="predicted" missingValueReplacement="n"/>
   <MiningField name="CAR" usageType="group"/>
  </MiningSchema>
@@ -84,7 +84,8 @@ TEST_F(ResultReader, TheSchemaChoosesAndOrdersTheFieldsOfTheDictionary) {
   EXPECT_EQ(std::pair(number("MONTH").getCycleBegin(), number("MONTH").getCycleLength()), std::pair(1., 2.));
   EXPECT_EQ(number("MONTH").getOutlierTreatment(), QRV_AS_IS);
   EXPECT_EQ(number("HOUR").getCycleLength(), 24);
-  EXPECT_EQ(std::pair(number("HOUR").getLowerLimit(), number("HOUR").getUpperLimit()), std::pair(-5., 0.));
+  EXPECT_EQ(number("MONTH").getOutlierLimits(), std::pair(1., 2.5));
+  EXPECT_FALSE(number("HOUR").hasLimits());  // for a single one is none
   EXPECT_EQ(result.getOutlierTreatment(), QRV_AS_EXTREME);
   EXPECT_EQ(QRVDResult::cvtFieldUsageType("predicted", "class"), QRV_PREDICTED_CLASS);
 }
