@@ -348,8 +348,8 @@ public:
   // Reads a document, or the text of one of its children, in the thread's default code page. What the grammar
   // does not know is skipped. Returns 0; -1 for a text that is no XML; 1 when the text breaks off inside a
   // child, or has a second child where there may be one; -2 when nothing can be read at all. What has been read
-  // by then stays.
-  short parseString(const QRVString &text);
+  // by then stays. The name of the first element that was skipped goes to firstSkipped.
+  short parseString(const QRVString &text, QRVString *firstSkipped = nullptr);
   short parseFile(const QRVString &fileName);
 
   void buildXML(QRVString &out) const;  // appends the text; writes what is there, whether it complies or not

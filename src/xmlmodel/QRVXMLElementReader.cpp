@@ -35,11 +35,13 @@ public:
   explicit QRVXMLElementReader(QRVXMLElement &root) : ivOpen{{&root, {}}} {}
 
   bool isInsideChild() const { return ivOpen.size() > 1 || ivSkipped > 0; }
+  const QRVString &getFirstSkipped() const { return ivFirstSkipped; }
 
   void startElement(const XMLCh *, const XMLCh *, const XMLCh *name,
                     const xercesc::Attributes &attributes) override {
     if (ivSkipped > 0 || !enter(name)) {
       ++ivSkipped;
+      if (ivFirstSkipped.isEmpty()) ivFirstSkipped = native(name);
       return;
     }
     QRVXMLElement &element = *ivOpen.back().element;
@@ -116,11 +118,12 @@ private:
 
   std::vector<Open> ivOpen;              // the first is the element that was asked to read; it stays open
   size_t ivSkipped = 0;                  // open tags that belong to no element
+  QRVString ivFirstSkipped;              // empty: none
   QRVXMLAttribute *ivContent = nullptr;  // of the innermost element
   std::optional<std::u16string> ivText;  // what has been read of the content
 };
 
-short QRVXMLElement::parseString(const QRVString &text) {
+short QRVXMLElement::parseString(const QRVString &text, QRVString *firstSkipped) {
   if (text.isEmpty()) return 0;
   const QRVString encoding = QRVString::getConverterName();
   QRVXMLElementReader handler(*this);
@@ -129,6 +132,7 @@ short QRVXMLElement::parseString(const QRVString &text) {
     reader.setContentHandler(&handler);
     reader.setErrorHandler(&handler);
     reader.read(text.view(), std::u16string(encoding.view().begin(), encoding.view().end()));
+    if (firstSkipped) *firstSkipped = handler.getFirstSkipped();
     return 0;
   } catch (const QRVXMLStartError &) {
     return QRV_ERROR;

@@ -50,6 +50,8 @@ SELECT udf_setColumns(D, '<Column name="A"') FROM V;
 SELECT udf_setColumns(NULL, '<Column name="A"/>');
 SELECT '-- An empty text removes the columns';
 SELECT udf_setColumns(D, '') FROM V;
+SELECT '-- A misspelt element is left out, which only the error log tells';
+SELECT udf_setColumns(D, '<Colum name="A"/><Column name="B"/>') FROM V;
 SELECT '-- Columns that are not there';
 SELECT udf_getColumnName(D, 0) FROM V;
 SELECT udf_getColumnName(D, 4) FROM V;

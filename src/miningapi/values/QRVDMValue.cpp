@@ -48,7 +48,8 @@ short QRVDMValue::readText() {
   if (ivXml.isEmpty()) ivXml = rules.emptyValue;
   if (QRVXMLElement::escapeAttrValues(ivXml) < 0) return refuse(msg::quoteNotClosed);
 
-  const short result = ivDocument.parseString(ivXml);
+  QRVString unknown;
+  const short result = ivDocument.parseString(ivXml, &unknown);
   if (rules.tracesResult) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
   if (result == 1) {
     refuse(msg::innerElementNotValid);
@@ -56,6 +57,8 @@ short QRVDMValue::readText() {
     refuse(msg::xmlElementNotReady);
   } else if (result != 0) {
     refuse(rules.malformedMessage);
+  } else if (!unknown.isEmpty()) {
+    exception(QRV_WARNING, QRV_MODELING, msg::unknownElementIgnored, {unknown});
   }
   if (rules.tracesResultAgain) QRVTRACE(QRV_MODELING, QRVTRC_ALL, "Parse rc=: " << result);
   return result == 0 ? 0 : QRV_ERROR;

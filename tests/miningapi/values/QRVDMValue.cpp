@@ -93,6 +93,27 @@ TEST_F(ValueTest, ParsesForAChangeAndKeepsTheTextThatItWrites) {
   EXPECT_EQ(broken.getErrorMsgId(), 1180);
 }
 
+TEST_F(ValueTest, WarnsOfTheFirstElementThatItDoesNotKnow) {
+  const auto unknownIn = [&]<class Value>(std::type_identity<Value>, const std::string &xml) {
+    const auto value = parsed<Value>(xml);
+    EXPECT_EQ(value->getStatus(), 0);
+    return std::string(value->getErrorMsg().c_str());
+  };
+  const std::string misspelt =
+      "<MiningData tableName='T'><Colum name='A'><Inner/></Colum><Column name='B'/><Other/></MiningData>";
+  const std::string warning = "W 1184: An unknown element was ignored: ";
+  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), misspelt), warning + "Colum");
+  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), "<Miningdata/>"), warning + "Miningdata");
+  EXPECT_EQ(
+      unknownIn(std::type_identity<QRVDMLogicalDataSpec>(), "<LogicalDataSpec><Field/></LogicalDataSpec>"),
+      warning + "Field");
+  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningSettings>(), "<MiningSettings><Rules/></MiningSettings>"),
+            warning + "Rules");
+  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningTask>(), "<MiningTask>" + misspelt + "</MiningTask>"),
+            warning + "Colum");
+  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), data), "");
+}
+
 TEST_F(ValueTest, TellsOnlyOfItsLastOperation) {
   const auto value = parsed<QRVDMMiningData>(data);
   EXPECT_FALSE(value->getColumnName(9));
