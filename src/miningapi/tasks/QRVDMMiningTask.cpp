@@ -65,11 +65,9 @@ short QRVDMMiningTask::completeParse() {
   // A document that defTask has not made may have such entries, for fields that are gone.
   const bool hasEmptyUsages = std::ranges::any_of(task().miningSettings.get().fieldUsageEntry.get(),
                                                   &QRVFieldUsageEntry::saysNothing);
-  if (hasEmptyUsages && ivDocument.hasDanglingReferences()) {
-    dropEmptyUsages(openTask().miningSettings.open());
-    writeText();  // for the engine
-  }
-  return 0;
+  if (!hasEmptyUsages || !ivDocument.hasDanglingReferences()) return 0;
+  dropEmptyUsages(openTask().miningSettings.open());
+  return writeText() ? 0 : QRV_ERROR;  // the engine reads the text
 }
 
 // ---- The parts -----------------------------------------------------------------------------------------------

@@ -73,6 +73,19 @@ TEST_F(MiningTaskTest, ATaskOfNoKindHasSettingsButNoEngine) {
   EXPECT_TRUE(task.getMiningSettings().logicalDataSpec.contains());
 }
 
+// Latin 1 has no euro sign, and the engine would read the usage of a field that is gone.
+TEST_F(MiningTaskTest, WhatCannotBeWrittenForTheEngineIsNotParsed) {
+  QRVString xml = document;
+  xml = xml.replaceAll("<ClusSettings/>", "<FieldUsageEntry field='GONE'/><ClusSettings/>");
+  for (const auto &[tableName, expected] : {std::pair("PEOPLE", 0), {"&#8364;", -2}}) {
+    short rc = 0;
+    QRVDMClusTask task(rc, QRV_CALL_SQL, "DM_test", QRVString::getDefaultLocale(), "819",
+                       QRVString(xml).replaceAll("PEOPLE", tableName));
+    EXPECT_EQ(task.parse(), expected);
+    EXPECT_EQ(task.getErrorMsgId(), expected < 0 ? 1180 : 0);
+  }
+}
+
 TEST_F(MiningTaskTest, ARunKeepsWhatWasChanged) {
   database.run("ALTER TABLE ERRORS RENAME TO OTHERS");
   short rc = 0;
