@@ -51,7 +51,7 @@ public:
   const QRVDTreeClassifier *getTreeClassifier() const { return ivTreeClassifier.get(); }
   // Returns -2 for a tree classification without its tree.
   short saveResults(QRVUXMLostream &out) const override;
-  // Reads name, fields and statistics of a tree model. All else stays, also the tree that the result has.
+  // Reads name, fields and statistics of a tree model. Its own tree, classes and rates stay as they are.
   using QRVDBasicDescrStatsResult::loadResults;
   short loadResults(const QRVDMemData &data, const QRVLangContext *context) override;
   short loadResults(const QRVDOMDocument &document);
@@ -66,6 +66,7 @@ protected:
 private:
   short readText(QRVDTextReader &in) override;
   short readTextV1(QRVDTextReader &in);
+  void resetClasses();
   void readClasses(QRVDTextReader &in, long nbLabels);
   bool enterLabel(const QRVString &label);
   short writeTreeModel(QRVUXMLostream &out) const;

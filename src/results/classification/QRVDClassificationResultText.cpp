@@ -77,10 +77,9 @@ QRVDClassificationResult::QRVDClassificationResult(short &rc, std::istream &in, 
 }
 
 short QRVDClassificationResult::readText(QRVDTextReader &in) {
-  ivClassFieldName.reset();
   if (in.words().checkOptionalToken(cvKeywordV1)) return readTextV1(in);
-  if (const short rc = readCommonHeader(in); rc < 0) return rc;
-  if (!in.words().checkToken(cvKeyword) || !in.words().checkToken("2.0")) return QRV_ERROR;
+  if (const short rc = readCommonHeader(in, {cvKeyword, "2.0"}); rc < 0) return rc;
+  resetClasses();
   TextSection dropped;
   if (const short rc = loadResults(in, 2.0, dropped); rc < 0) return rc;
   if (in.integer() > 0) ivClassFieldName = in.line();
@@ -90,6 +89,8 @@ short QRVDClassificationResult::readText(QRVDTextReader &in) {
 
 short QRVDClassificationResult::readTextV1(QRVDTextReader &in) {
   if (!in.words().checkToken("1.0")) return QRV_ERROR;
+  resetResults();
+  resetClasses();
   in.endLine();
   updateName(in.line());
   long nbLabels = in.integer();
@@ -106,11 +107,17 @@ short QRVDClassificationResult::readTextV1(QRVDTextReader &in) {
   return rc < 0 ? rc : takeFieldsOf(clustering);
 }
 
-// From the labels to the sensitivities.
-void QRVDClassificationResult::readClasses(QRVDTextReader &in, long nbLabels) {
+void QRVDClassificationResult::resetClasses() {
+  ivClassFieldName.reset();
   ivLabelTable.reset();
   ivLabels.clear();
   ivPredictions.clear();
+  ivFieldNames.clear();
+  ivSensitivity.clear();
+}
+
+// From the labels to the sensitivities.
+void QRVDClassificationResult::readClasses(QRVDTextReader &in, long nbLabels) {
   in.endLine();
   // A label that is left out would give its column of the counts to the next one.
   while (std::ssize(ivLabels) < nbLabels && !in.hasFailed()) in.require(enterLabel(in.wholeLine()));
@@ -121,7 +128,6 @@ void QRVDClassificationResult::readClasses(QRVDTextReader &in, long nbLabels) {
     }
   }
 
-  ivFieldNames.clear();
   for (const long nbNames = in.count(); std::ssize(ivFieldNames) < nbNames && !in.hasFailed();)
     if (const QRVString name = in.line(); !name.isEmpty()) ivFieldNames.push_back(name);
   ivSensitivity = in.reals(in.count());

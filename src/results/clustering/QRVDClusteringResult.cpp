@@ -21,6 +21,8 @@ void QRVDClusteringResult::resetMembers() {
   ivClusteringFields.clear();
   ivCenterFields.clear();
   ivDefaultCompareFunction = QRVString();
+  ivScore = ivAccuracy = 0;
+  ivNbOfPasses = 0;
   QRVDBasicDescrStatsResult::resetMembers();
 }
 

@@ -150,8 +150,7 @@ QRVDClusteringResult::QRVDClusteringResult(short &rc, std::istream &in, const QR
 
 short QRVDClusteringResult::readText(QRVDTextReader &in) {
   if (in.words().checkOptionalToken(cvTextKeyword)) return readTextV1(in);
-  if (const short rc = readCommonHeader(in); rc < 0) return rc;
-  if (!in.words().checkToken(cvTextKeyword)) return QRV_ERROR;
+  if (const short rc = readCommonHeader(in, {cvTextKeyword}); rc < 0) return rc;
   const QRVString version = in.words().readToken();
   if (version == "2.0")
     setVersionNumber(2.0);
@@ -193,6 +192,7 @@ short QRVDClusteringResult::readText(QRVDTextReader &in) {
 short QRVDClusteringResult::readTextV1(QRVDTextReader &in) {
   TextSection section;
   if (const short rc = loadResultsV1(in, section); rc < 0) return rc;
+  setVersionNumber(cvApplicationVersion);
   ivScore = section.score;
   for (QRVDBasicPartition &members : section.partitions) {
     QRVDCluster cluster(std::move(members));

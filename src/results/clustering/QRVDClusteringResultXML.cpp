@@ -62,6 +62,7 @@ short QRVDClusteringResult::loadResults(const QRVDOMDocument &document) {
     return rc < 0;
   };
   resetResults();
+  setVersionNumber(cvApplicationVersion);
   const DOM_Element header = qrvFindSection(document, "Header");
   if (fails(readPMMLHeader(document, header))) return status;
   constexpr double foreignVersion = 8.0;  // stands for that of any other application

@@ -148,7 +148,9 @@ public:
   void writeCommonHeader(std::ostream &out) const;  // without samples
   static void writeOffsetBase(std::ostream &out, long base);
   static short readCommonHeader(QRVDTextReader &in, QRVDTextHeader &header, const QRVString &fileName);
-  short readCommonHeader(QRVDTextReader &in);        // takes the type, and keeps where the samples lie
+  // Takes the type, keeps where the samples lie, and forgets what was kept of an earlier file. The result stays as it
+  // was unless these words follow.
+  short readCommonHeader(QRVDTextReader &in, std::initializer_list<const char *> words = {});
   static short checkCommonHeader(std::istream &in);  // only passes over it
   void loadResultRest(std::istream &in);
   void saveResultRest(std::ostream &out) const;
@@ -169,6 +171,7 @@ protected:
   // Initializes the result with the fields of another one, all active. That one loses them.
   short takeFieldsOf(QRVDResult &other);
   void resetFields();  // forgets all fields; its own ones end
+  void forgetTextFile();  // that the result was read from
 
   // ---- The sections of a document (QRVDResultXML.cpp tells their files) -----------------------------------
   // In what the documents of the kinds of results differ, apart from their model element.

@@ -92,8 +92,7 @@ QRVDPredictionResult::QRVDPredictionResult(short &rc, std::istream &in, const QR
 
 short QRVDPredictionResult::readText(QRVDTextReader &in) {
   if (in.words().checkOptionalToken(cvKeyword)) return readTextV1(in);
-  if (const short rc = readCommonHeader(in); rc < 0) return rc;
-  if (!in.words().checkToken(cvKeyword)) return QRV_ERROR;
+  if (const short rc = readCommonHeader(in, {cvKeyword}); rc < 0) return rc;
   const QRVString version = in.words().readToken();
   setVersionNumber(version == "2.0" ? 2.0 : cvVersion);
   return loadResultsV2up(in, version);
@@ -138,10 +137,10 @@ short QRVDPredictionResult::loadResultsV2up(QRVDTextReader &in, const QRVString 
 
 short QRVDPredictionResult::readTextV1(QRVDTextReader &in) {
   if (!in.words().checkToken("1.0")) return QRV_ERROR;
-  setVersionNumber(1.0);
   if (!in.words().checkToken(QRVDClusteringResult::cvTextKeyword)) return QRV_ERROR;
   TextSection section;
   if (const short rc = loadResultsV1(in, section); rc < 0) return rc;
+  setVersionNumber(1.0);
   setAccuracy(section.score);
 
   const std::vector<double> accuracies = in.reals(std::ssize(section.partitions));

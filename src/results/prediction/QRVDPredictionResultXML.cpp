@@ -129,7 +129,6 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
   const DOM_Element model = document.getUniqueElementByTagName("RBFModel");
   if (!model) return XWrongType(QRV_ERROR, model, "RBFModel");
   updateName(getAttributeText(model, u"modelName", document));
-  ivMeanOfPredictedField = 0;
   qrvReadReal(document, model, "meanPredictedValue", ivMeanOfPredictedField);
   if (rc = readRegionsXML(document); rc < 0) return rc;
 
@@ -143,7 +142,6 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
   // What the document does not tell.
   numberActiveFields();
   setErrors({-1, -1, -1, -1});
-  setAccuracy(0);
   ivUseMode = QRV_APPLY_MODE;
   setVersionNumber(cvVersion);
   return 0;

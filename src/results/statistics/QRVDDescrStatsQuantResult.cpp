@@ -147,10 +147,9 @@ short QRVDDescrStatsQuantResult::saveResultsV6(std::ostream &stream) const {
 }
 
 short QRVDDescrStatsQuantResult::readText(QRVDTextReader &in) {
-  short rc = readCommonHeader(in);
-  if (rc < 0 || !in.words().checkToken(cvKeyword) || !in.words().checkToken("2.0")) return QRV_ERROR;
+  if (const short rc = readCommonHeader(in, {cvKeyword, "2.0"}); rc < 0) return rc;
   TextSection section;
-  rc = loadResults(in, 2.0, section);
+  short rc = loadResults(in, 2.0, section);
   if (rc >= 0) rc = addPartitions(section);
   if (rc >= 0 && in.integer() > 0) rc = setBivarStatsField(in.line());
   for (long count = in.count(); count > 0 && rc >= 0; --count) {

@@ -68,10 +68,15 @@ short QRVDResult::readCommonHeader(QRVDTextReader &in, QRVDTextHeader &header, c
   return in.status(fileName);
 }
 
-short QRVDResult::readCommonHeader(QRVDTextReader &in) {
-  const short rc = readCommonHeader(in, ivTextHeader, ivResultFile);
-  if (rc >= 0) ivResultType = ivTextHeader.type;
-  return rc;
+short QRVDResult::readCommonHeader(QRVDTextReader &in, std::initializer_list<const char *> words) {
+  QRVDTextHeader header;
+  if (const short rc = readCommonHeader(in, header, ivResultFile); rc < 0) return rc;
+  for (const char *word : words)
+    if (!in.words().checkToken(word)) return QRV_ERROR;
+  forgetTextFile();
+  ivResultType = header.type;
+  ivTextHeader = std::move(header);
+  return 0;
 }
 
 short QRVDResult::checkCommonHeader(std::istream &stream) {
@@ -90,6 +95,12 @@ QRV_ResultType QRVDResult::getResultType(std::istream &stream) {
 }
 
 // ---- What follows the sections ----------------------------------------------------------------------------
+
+void QRVDResult::forgetTextFile() {
+  ivTextHeader = {};
+  ivResultRest.clear();
+  ivEmbeddedData.clear();
+}
 
 long QRVDResult::getEmbeddedDataFirstLineOffset() const {
   return ivTextHeader.offsets.empty() ? -1 : ivTextHeader.offsetBase + ivTextHeader.offsets.front();

@@ -249,6 +249,69 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
+// What a result writes as text, as a document, and into its file.
+std::vector<std::string> allForms(const Statistics &result) {
+  std::ostringstream text, document;
+  QRVUXMLostream xml(document);
+  const short rc[] = {result.saveResultsV6(text), result.saveResults(xml), result.save(true)};
+  xml.flushPendingStuff();
+  return {std::to_string(rc[0]) + text.str(), std::to_string(rc[1]) + document.str(),
+          std::to_string(rc[2]) + contentOf(result.getResultFile().c_str())};
+}
+
+// A result that reads these texts and documents one after the other is always like one that reads only the last.
+template <class Result>
+void expectEachToStartAnew(const std::string &file, const std::vector<std::string> &inputs) {
+  const auto read = [](Result &result, const std::string &input) {
+    if (input.starts_with("<"))
+      return static_cast<QRVDResult &>(result).loadResults(QRVDMemData{input}, nullptr);
+    std::istringstream in(input);
+    return static_cast<Statistics &>(result).loadResults(in);
+  };
+  for (const std::string &first : inputs) {
+    for (const std::string &second : inputs) {
+      // The first one has something behind it, too.
+      const std::string offset = std::to_string(std::ranges::count(first, '\n') + 1);
+      std::ofstream(file) << QRVString(first).replaceAll("OFFSETS 0", "OFFSETS " + offset + " 0")
+                          << "the rest\na sample\n";
+      short rc;
+      Result reused(rc, file), fresh;
+      if (first.starts_with("<")) read(reused, first);
+      fresh.updateResultFile(file);
+      const std::vector<std::string> before = allForms(reused);
+      for (const char *other : {"<PMML>", "text", "QRV-RESULT-TYPE 9\nQRV-DATA-SAMPLE-OFFSETS 0\nOTHER"})
+        EXPECT_EQ(read(reused, other), -2);
+      EXPECT_EQ(allForms(reused), before);
+
+      EXPECT_EQ(read(reused, second), read(fresh, second));
+      fresh.setResultType(reused.getResultType());  // the oldest texts do not tell it
+      EXPECT_EQ(allForms(reused), allForms(fresh)) << first << "---- and then\n" << second;
+    }
+  }
+}
+
+TEST_F(TextFileTest, ASecondReadingLeavesNothingOfTheFirst) {
+  const auto half = [](const std::string &text) { return text.substr(0, text.size() / 2); };
+  const auto without = [](const std::string &document, const char *name) {
+    return std::string(QRVString(document).replaceAll(name, "other").view());
+  };
+  const std::string clustering = sample("clustering"), prediction = sample("prediction");
+  const std::string clusters = documentOf(loadAs<QRVDClusteringResult>(clustering)),
+                    regions = documentOf(loadAs<QRVDPredictionResult>(prediction));
+  expectEachToStartAnew<QRVDClusteringResult>(
+      file,
+      {clustering, half(clustering), sample("clustering-1.0"), clusters,
+       without(without(clusters, "MiningBuildTask"), "x-quality"), without(clusters, "ComparisonMeasure")});
+  expectEachToStartAnew<QRVDPredictionResult>(
+      file, {prediction, half(prediction), regions, without(regions, "Region"),
+             "QRV-PREDICTION-RESULTS 1.0\n" + sample("clustering-1.0") +
+                 "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n"});
+  expectEachToStartAnew<QRVDDescrStatsQuantResult>(file, {sample("quantiles"), half(sample("quantiles"))});
+  expectEachToStartAnew<QRVDClassificationResult>(
+      file, {sample("classification"), half(sample("classification")),
+             "QRV-CLASSIFCATION-TEST-RESULTS 1.0\nTEST\n2\nyes\nno\n1 4\n0\n0\n0\n0\n"});
+}
+
 TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsOwnerAndPermissions) {
   using std::filesystem::perms;
   ASSERT_EQ(load(sample("quantiles")), 0);
