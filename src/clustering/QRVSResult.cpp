@@ -75,8 +75,12 @@ std::vector<QRVDNormalizedField> QRVSSegmentationModel::calculateCenterFields() 
   for (const auto &[field, usage] : ivResult.getDiscreteFields()) {
     if (usage != QRV_ACTIVE) continue;
     if (field->isNumeric()) {
-      const auto statistics = static_cast<const QRVNumericField *>(field)->numericStats();
-      addRange(*field, statistics->minimum, statistics->maximum);
+      // Of all values that the field may have, also those that no record has.
+      const std::vector<double> values = static_cast<const QRVNumericField *>(field)->getAllRealValues();
+      if (values.empty())
+        addRange(*field, 0, 0);
+      else
+        addRange(*field, std::ranges::min(values), std::ranges::max(values));
     } else {
       for (QRVString &category : field->getAllStringValues()) centers.push_back({field, std::move(category)});
     }

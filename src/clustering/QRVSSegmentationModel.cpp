@@ -47,9 +47,9 @@ bool hidesNumbersOnLimit(const QRVSUsualNumbersSearch &search) {
 // The same buckets, and a very narrow one for the highest limit itself.
 void initBucketsWithLimit(QRVNumericField &field, double deviation) {
   const QRVContinuousStatistics &histogram = *field.getContStatistics();
-  const std::span<const double> old = histogram.getListedLimits();
-  std::vector<double> limits(old.begin(), old.end());
-  const double limit = histogram.getHighestLimit();
+  std::vector<double> limits;  // one by one: of very many buckets there is no list
+  for (long i = 0; i <= histogram.getNbBuckets(); ++i) limits.push_back(histogram.getBucket(i).upperLimit);
+  const double limit = limits.back();
   limits.push_back(std::max(limit + deviation / 1e6, std::nextafter(limit, HUGE_VAL)));
   field.setStatistics(QRVContinuousStatistics({.limits = std::move(limits)}));
 }

@@ -428,6 +428,17 @@ TEST_F(SegmentationModelTest, AFewNumbersOnALimitAreNoOutliers) {
     }
 }
 
+// A histogram lists the limits of at most 100,000.
+TEST_F(SegmentationModelTest, NumbersOnALimitAreNoOutliersBesideVeryManyBuckets) {
+  Clustering clustering({{"PERCENT", QRV_CONTINUOUS}});
+  clustering.append("20 40 20 40 20 40 20 40 20 40 60 60 9999");
+  auto &percent = static_cast<QRVNumericField &>(*clustering.fields[0].field);
+  percent.setBucketLayout({.nbBuckets = 100'001, .lowestLimit = 0, .highestLimit = 60});
+  percent.setOutlierTreatment(QRV_AS_MISSING);
+  ASSERT_EQ(clustering.build(), 0);
+  EXPECT_THAT(sizes(clustering.result), ElementsAre(5, 5, 2));
+}
+
 TEST_F(SegmentationModelTest, AFieldWithoutValuesHasNoQuality) {
   Clustering clustering({{"SEX", QRV_CATEGORICAL}, {"JOB", QRV_CATEGORICAL}});
   clustering.append("m| f| m| f|");
@@ -537,14 +548,15 @@ TEST_F(SegmentationModelTest, ACenterIsTheMeanOfTheValuesThatAreThere) {
                          {"AGE", QRV_CONTINUOUS},
                          {"SIZE", QRV_CONTINUOUS}});
   clustering.append("m|2|34|1 m||34|2 m|2|37|3 f|4|64|1 f|4|64|2 f||64|3");
+  static_cast<QRVNumericField &>(*clustering.fields[1].field).setValueRange({2, 4, 6});
   static_cast<QRVNumericField &>(*clustering.fields[2].field).setLimits(30, 70);
   clustering.fields[3].usage = QRV_SUPPLEMENTARY;
   ASSERT_EQ(clustering.build(), 0);
   const QRVDCluster &men = *clustering.result.getClusters(QRV_CLUSTER_FOR_VISUALIZATION)[0];
   EXPECT_THAT(men.center, ElementsAre(35, 2, 1, 0));  // their age, their kids, and the parts of m and f
-  // Centers count from the smallest value, whatever the limits.
-  for (const char *lowest : {"orig=\"34\" norm=\"0\"", "orig=\"2\" norm=\"0\""})
-    EXPECT_THAT(clustering.document(), HasSubstr(lowest));
+  // Centers count from the smallest value to the largest, whatever the limits, and whether any record has it.
+  for (const char *extreme : {"orig=\"34\" norm=\"0\"", "orig=\"2\" norm=\"0\"", "orig=\"6\" norm=\"1\""})
+    EXPECT_THAT(clustering.document(), HasSubstr(extreme));
 }
 
 TEST_F(SegmentationModelTest, AWeightThatIsSpreadToOneIsStillWritten) {
