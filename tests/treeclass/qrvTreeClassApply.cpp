@@ -119,7 +119,8 @@ TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
     std::vector<std::string> expected;
   } cases[] = {{"0 3 2", "0 0 0", "0 0 2", "0 3 0", {"b 0.6", "b 0.6", "b ?", "c 1", "b 1"}},
                {"0 0.6 0.4", "0 1 0", "0 0.2 0.8", "0 0.7 0.3", {"b ?", "b ?", "b 1", "c ?", "b ?"}},
-               {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}}};
+               {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}},
+               {"0 3 2", "0 6 4", "0 0 2", "0 3 0", {"b 0.6", "b ?", "b 0.6", "c 1", "b 1"}}};
   const std::pair<QRVRecordValue, QRVRecordValue> records[] = {
       {null, null}, {null, "5"}, {"rain", "0"}, {"sunny", "5"}, {"rain", "5"}};
   for (const auto &[parent, calm, sunny, other, expected] : cases) {

@@ -99,7 +99,7 @@ TreePrediction TreeRouter::predictClass() {
       ivCounts[group] = static_cast<int32_t>(
           std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
 
-  if (ivModel.ivForeignModel && std::ranges::all_of(ivCounts, [](int32_t count) { return count == 0; }))
+  if (ivModel.ivForeignModel && std::ranges::none_of(ivCounts, [](int32_t count) { return count > 0; }))
     return {ivEnds.front()->_label, TreePrediction::Uncounted};
   const std::span classes = std::span(ivCounts).first(ivGlobal.ivClassesOfGrowth);
   const std::optional<int> group = ivGlobal.confidenceForClassOnly

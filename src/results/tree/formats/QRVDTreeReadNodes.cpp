@@ -44,16 +44,12 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
   }
 }
 
-// A parent without counts, or with only the one that stands for its score, has none to divide.
 void setGrpCountsForDummyNode(QRVDTreeNodeCl &node) {
   const std::vector<int32_t> &all = node._parent->_modelGrpCounts,
                              &first = node._parent->child(0)._modelGrpCounts;
-  long records = 0;
-  for (const int32_t count : all) records += std::abs(long{count});
-  for (int id = 0; id < node.groups(); ++id) {
-    const long rest = long{all[id]} - (records > 1 ? first[id] : 0);
-    node._modelGrpCounts[id] = static_cast<int32_t>(std::clamp<long>(rest, INT32_MIN, INT32_MAX));
-  }
+  for (int id = 0; id < node.groups(); ++id)
+    node._modelGrpCounts[id] =
+        static_cast<int32_t>(std::clamp<long>(long{all[id]} - first[id], INT32_MIN, INT32_MAX));
 }
 
 // ---- Nodes ------------------------------------------------------------------------------------------------
