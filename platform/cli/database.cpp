@@ -81,9 +81,10 @@ Database::~Database() = default;
 
 void Database::run(std::string_view statement, const RowHandler &onRow) {
   Prepared prepared(*this, statement);
-  std::vector<Value> row(static_cast<size_t>(prepared.columns()));
+  std::vector<Value> row;
   while (prepared.step()) {
     if (!onRow) continue;
+    row.resize(static_cast<size_t>(prepared.columns()));
     for (size_t i = 0; i < row.size(); ++i)
       row[i] = valueOf(sqlite3_column_value(prepared.handle(), static_cast<int>(i)));
     onRow(row);

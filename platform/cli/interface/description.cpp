@@ -14,6 +14,12 @@ std::string_view typeOfFirstValue(Prepared &statement, int index) {
   return declarationOf(type);
 }
 
+ColumnType declaredType(Prepared &statement, SQLUSMALLINT column) {
+  if (column == 0 || column > statement.columns()) throw DatabaseError("07009", "There is no such column.");
+  const char *const declared = sqlite3_column_decltype(statement.handle(), column - 1);
+  return columnTypeOf(declared ? declared : "");
+}
+
 SQLSMALLINT sqlTypeOf(const ColumnType &type) {
   if (!type.bitData) return type.sqlType;
   if (type.sqlType == SQL_CHAR) return SQL_BINARY;
@@ -26,23 +32,26 @@ SQLSMALLINT nullabilityOf(sqlite3_stmt *statement, int index) {
   if (!table) return SQL_NULLABLE_UNKNOWN;
   sqlite3 *const database = sqlite3_db_handle(statement);
   int isNotNull = 0;
-  if (sqlite3_table_column_metadata(database, sqlite3_column_database_name(statement, index), table,
-                                    sqlite3_column_origin_name(statement, index), nullptr, nullptr,
-                                    &isNotNull, nullptr, nullptr)) {
-    throw failureOf(database);
-  }
+  const int code = sqlite3_table_column_metadata(database, sqlite3_column_database_name(statement, index),
+                                                 table, sqlite3_column_origin_name(statement, index), nullptr,
+                                                 nullptr, &isNotNull, nullptr, nullptr);
+  if (code == SQLITE_ERROR) return SQL_NULLABLE_UNKNOWN;  // the column has gone since
+  if (code != SQLITE_OK) throw failureOf(database);
   return isNotNull ? SQL_NO_NULLS : SQL_NULLABLE;
 }
 
 }  // namespace
 
 Description::Description(Database &database, Prepared &statement, SQLUSMALLINT column) {
-  if (column == 0 || column > statement.columns()) throw DatabaseError("07009", "There is no such column.");
   const int index = column - 1;
-  name = sqlite3_column_name(statement.handle(), index);
-  const char *const declared = sqlite3_column_decltype(statement.handle(), index);
-  type = columnTypeOf(declared ? declared : "");
-  if (type.isOpen) type = settledType(type, typeOfFirstValue(statement, index));
+  type = declaredType(statement, column);
+  if (type.isOpen) {
+    const std::string_view ofFirstValue = typeOfFirstValue(statement, index);
+    type = settledType(declaredType(statement, column), ofFirstValue);  // it may have found other columns
+  }
+  const char *const told = sqlite3_column_name(statement.handle(), index);
+  if (!told) throw std::bad_alloc();
+  name = told;
   sqlType = sqlTypeOf(type);
   nullable = nullabilityOf(statement.handle(), index);
   if (type.catalogName == "STRUCT") {

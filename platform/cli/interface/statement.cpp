@@ -28,6 +28,7 @@ SQLRETURN Statement::executeDirect(std::string_view text) {
 SQLRETURN Statement::execute() {
   close();
   if (auto kept = ivConnection.database().keptResults().find(ivText)) {
+    ivPrepared.reset();  // its columns may be older
     open(std::move(kept));
     return SQL_SUCCESS;
   }
@@ -82,10 +83,12 @@ SQLRETURN Statement::run() {
 
 SQLRETURN Statement::read() {
   KeptResults &kept = ivConnection.database().keptResults();
-  const Effects &effects = prepared().effects();
-  auto state = parameterCount() == 0 ? kept.stateFor(prepared().handle(), effects) : std::nullopt;
+  sqlite3_stmt *const statement = prepared().handle();
+  auto state = parameterCount() == 0 ? kept.stateFor(statement, prepared().effects()) : std::nullopt;
   auto result = std::make_shared<const Result>(prepared());
-  if (state) kept.keep(ivText, std::move(*state), result);
+  // Where a schema has changed, SQLite compiles the statement anew: then it may have read other tables.
+  const bool isCompiledAnew = sqlite3_stmt_status(statement, SQLITE_STMTSTATUS_REPREPARE, true) > 0;
+  if (state && !isCompiledAnew) kept.keep(ivText, std::move(*state), result);
   open(std::move(result));
   return SQL_SUCCESS;
 }

@@ -84,6 +84,8 @@ private:
 
 Result::Result(Prepared &statement) {
   sqlite3_stmt *const row = statement.handle();
+  // SQLite compiles the statement anew in its first step when a table has changed: "*" may stand for other columns then.
+  bool hasRow = statement.step();
   const int columns = statement.columns();
   for (int i = 0; i < columns; ++i) {
     const char *const declared = sqlite3_column_decltype(row, i);
@@ -97,9 +99,8 @@ Result::Result(Prepared &statement) {
   ivBlockShift = static_cast<unsigned>(std::bit_width(std::max(blockSize / rowSize, fewestRows)) - 1);
 
   Cells cells(ivStorage);
-  ptrdiff_t distance = 0;
-  for (; statement.step(); ++ivRows) {
-    if (ivRows == 0) distance = distanceOfValues(row);
+  const ptrdiff_t distance = hasRow ? distanceOfValues(row) : 0;
+  for (; hasRow; ++ivRows, hasRow = statement.step()) {
     const size_t place = ivRows & (blockRows() - 1);
     if (place == 0) addBlock();
     Part *const parts = &ivParts[ivParts.size() - ivTypes.size()];

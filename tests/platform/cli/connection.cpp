@@ -182,4 +182,27 @@ TEST_F(ConnectionTest, DescribesTheColumnsOfAPreparedStatement) {
   }
 }
 
+TEST_F(ConnectionTest, DescribesAColumnThatHasGoneAsFarAsItCan) {
+  hrx::Database other(file);
+  other.run("CREATE VIEW V AS SELECT 1 AS A, 2 AS B");
+  Client client;
+  Statement statement(client);
+  SQLSMALLINT nullable = 0, columns = 0;
+  const auto describe = [&] {
+    return SQLDescribeCol(statement.handle, 2, nullptr, 0, nullptr, nullptr, nullptr, nullptr, &nullable);
+  };
+  ASSERT_EQ(SQLPrepare(statement.handle, "SELECT * FROM V", SQL_NTS), SQL_SUCCESS);
+  other.run("DROP VIEW V");
+  other.run("CREATE VIEW V AS SELECT 1 AS A");
+  EXPECT_EQ(describe(), SQL_ERROR);  // only a value would tell its type
+  EXPECT_EQ(statement.error(), "07009 There is no such column.");
+  EXPECT_EQ(SQLNumResultCols(statement.handle, &columns), SQL_SUCCESS);
+  EXPECT_EQ(columns, 1);
+
+  ASSERT_EQ(SQLPrepare(statement.handle, "SELECT * FROM T", SQL_NTS), SQL_SUCCESS);
+  database.run("ALTER TABLE T DROP COLUMN B");
+  EXPECT_EQ(describe(), SQL_SUCCESS) << statement.error();
+  EXPECT_EQ(nullable, SQL_NULLABLE_UNKNOWN);
+}
+
 }  // namespace

@@ -103,6 +103,31 @@ TEST_F(KeptResultsTest, ReadsAgainWhatWasRolledBack) {
   }
 }
 
+// Another session has changed it since the statement was prepared. Other statements may have read it since.
+TEST_F(KeptResultsTest, ReadsATableWithTheColumnsThatItHasNow) {
+  hrx::Database other(folder / "test.db");
+  Statement statement(client);
+  const std::string text = "SELECT * FROM V";
+  const std::pair<std::string, int> cases[] = {{"A, A + 1, 'x' FROM T", 0},
+                                               {"A FROM J", 0},
+                                               {"PARENT, A FROM T", 0},
+                                               {"A FROM T", 2},
+                                               {"PARENT, A FROM T", 2}};
+  for (const auto &[columns, readings] : cases) {
+    SCOPED_TRACE(columns);
+    ASSERT_EQ(SQLPrepare(statement.handle, text.c_str(), SQL_NTS), SQL_SUCCESS) << statement.error();
+    other.run("DROP VIEW V");
+    other.run("CREATE VIEW V AS SELECT " + columns + " LIMIT 1");
+    for (int i = 0; i < readings; ++i) Statement(client).rows(text);
+    EXPECT_EQ(isKept(text), readings > 0);
+    for (const char *change : {"UPDATE J SET A = A + 1", "UPDATE T SET A = A + 1"}) {
+      ASSERT_EQ(SQLExecute(statement.handle), SQL_SUCCESS) << statement.error();
+      EXPECT_EQ(statement.rest(), std::vector{answerOf(other, text)});
+      database.run(change);
+    }
+  }
+}
+
 TEST_F(KeptResultsTest, ReadsAgainWhatOthersHaveCommitted) {
   Statement select(client);
   for (const auto &[file, table] : {std::pair("test.db", "T"), std::pair("other.db", "FAR")}) {
