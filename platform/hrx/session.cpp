@@ -21,12 +21,7 @@ std::filesystem::path errorLog() {
   return std::filesystem::path(isFolder ? folder : P_tmpdir) / "qrvJwError.log";
 }
 
-struct Call {
-  std::string name;
-  std::vector<std::string_view> arguments;  // the text of each expression
-};
-
-// The arguments of a call up to its closing parenthesis.
+// The text of each argument of a call, up to its closing parenthesis.
 std::vector<std::string_view> readArguments(TokenReader &tokens) {
   std::vector<std::string_view> arguments;
   if (tokens.takeIf(")")) return arguments;
@@ -44,16 +39,6 @@ std::vector<std::string_view> readArguments(TokenReader &tokens) {
   } while (tokens.takeIf(","));
   tokens.expect(")");
   return arguments;
-}
-
-Call readCall(TokenReader &tokens) {
-  Call call;
-  call.name = tokens.word("a procedure's name");
-  tokens.expect("(");
-  call.arguments = readArguments(tokens);
-  tokens.takeIf(";");
-  if (!tokens.atEnd()) tokens.fail("the end");
-  return call;
 }
 
 void printValue(std::ostream &out, const Value &value) {
@@ -145,7 +130,11 @@ void Session::execute(std::string_view statement) {
 }
 
 void Session::call(TokenReader &tokens) {
-  const auto [name, arguments] = readCall(tokens);
+  const std::string name = tokens.word("a procedure's name");
+  tokens.expect("(");
+  const std::vector<std::string_view> arguments = readArguments(tokens);
+  tokens.takeIf(";");
+  if (!tokens.atEnd()) tokens.fail("the end");
   const Routine &routine = procedureNamed(name);
   const std::vector<Value> inputs = inputsOf(routine, arguments);
 
