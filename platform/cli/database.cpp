@@ -46,7 +46,7 @@ OpenFile openFile(const std::string &path, bool create) {
   const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (create ? SQLITE_OPEN_CREATE : 0);
   const int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
   OpenFile database(opened);
-  sqlite3_busy_timeout(opened, lockWait);
+  if (opened) sqlite3_busy_timeout(opened, lockWait);  // there is none when memory runs out
   // Reading the schema tells whether the file is a database at all.
   if (code || sqlite3_exec(opened, "SELECT 1 FROM sqlite_schema", nullptr, nullptr, nullptr)) {
     throw DatabaseError("08001",

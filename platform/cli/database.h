@@ -27,8 +27,18 @@ public:
   std::string sqlState;  // five characters
 };
 
-// One value of a row; std::monostate is NULL.
-using Blob = std::vector<unsigned char>;
+// The exception that is being handled, as the caller of the server sees it. It takes no memory to ask, and the texts
+// last as long as the handler.
+struct Failure {
+  std::string_view sqlState, text;
+};
+HRX_EXPORT Failure currentFailure() noexcept;
+
+// One value of a row; std::monostate is NULL. A type of our own among the alternatives keeps std::variant safe: with
+// the library of GCC 12, one of standard types alone crashes when there is no memory for its copy.
+struct Blob : std::vector<unsigned char> {
+  using vector::vector;
+};
 using Value = std::variant<std::monostate, int64_t, double, std::string, Blob>;
 
 class HRX_EXPORT Database {

@@ -20,7 +20,7 @@ CALL runs a stored procedure; routines.txt, beside this program, lists the proce
   --keep-going   an error does not end a script
 )";
 
-int fail(const std::string &text) {
+int fail(std::string_view text) {
   std::cerr << "hrx: " << text << '\n';
   return 1;
 }
@@ -73,8 +73,8 @@ int main(int argc, char **argv) {
       if (!session.run(scripts[i], {.keepGoing = keepGoing, .scriptName = files[i + 1]})) succeeded = false;
     }
     session.end();
-  } catch (const std::exception &error) {
-    return fail(error.what());
+  } catch (...) {
+    return fail(hrx::currentFailure().text);
   }
   if (!std::cout.flush()) return fail("cannot write the results");
   return succeeded ? 0 : 1;

@@ -139,6 +139,7 @@ public:
                      false, isLast, &error);
       ivLayout.add({ivText, target});
     } while (error == U_BUFFER_OVERFLOW_ERROR);
+    if (error == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
     if (U_FAILURE(error)) fail(damaged);
   }
 
@@ -148,6 +149,7 @@ private:
   static Converter open(const std::string &encoding) {
     UErrorCode error = U_ZERO_ERROR;
     Converter converter(ucnv_open(encoding.c_str(), &error), ucnv_close);
+    if (error == U_MEMORY_ALLOCATION_ERROR) throw std::bad_alloc();
     if (U_FAILURE(error)) fail("The document has an unknown encoding: " + encoding);
     return converter;
   }
@@ -173,6 +175,7 @@ void unzip(std::string_view member, Decoder &decoder) {
     code = inflate(&stream, Z_NO_FLUSH);
     decoder.add({piece, sizeof piece - stream.avail_out}, code == Z_STREAM_END);
   }
+  if (code == Z_MEM_ERROR) throw std::bad_alloc();
   if (code != Z_STREAM_END) fail(damaged);
 }
 

@@ -2,10 +2,16 @@
 
 #include <dlfcn.h>
 
+#include <new>
+
 namespace hrx {
 
 // A routine reads a view, which calls another routine, and so on.
 constexpr int deepestRoutine = 16;
+
+// What the first library and those that it needs take, some 40 MiB, and more. An exception of the objects that begin
+// with a library would end the process: it is better not to load it.
+constexpr size_t roomForLibraries = 48 << 20;
 
 RoutineCaller::RoutineCaller(Database &database, std::filesystem::path folder, WarningHandler onWarning)
     : ivDatabase(database), ivFolder(std::move(folder)), ivOnWarning(std::move(onWarning)) {}
@@ -49,6 +55,7 @@ void RoutineCaller::run(CallFrame &frame, CallFrame::EntryPoint entryPoint, Call
 
 CallFrame::EntryPoint RoutineCaller::entryPointOf(const Routine &routine) {
   const std::string file = routine.kind == Routine::Method ? "libqrvudf.so" : "libqrvengine.so";
+  if (ivLibraries.empty()) ::operator delete(::operator new(roomForLibraries));
   void *&library = ivLibraries[file];
   if (library == nullptr) library = dlopen((ivFolder / file).c_str(), RTLD_NOW);
   void *entryPoint = library == nullptr ? nullptr : dlsym(library, routine.name.c_str());

@@ -96,13 +96,12 @@ bool Session::run(std::istream &text, const Manner &manner) {
   ivScriptName = manner.scriptName;
   while (true) {
     try {
+      ivLine = script.nextLine();
       const auto statement = script.next();
       if (!statement) break;
-      ivLine = script.firstLine();
       execute(*statement);
-    } catch (const DatabaseError &error) {
-      report(error.sqlState, error.what());
-      if (std::string_view(error.sqlState).starts_with(extendersErrors)) nameErrorLog();
+    } catch (...) {
+      reportException();
       ivTransaction.forgetWhatHasEnded();
       succeeded = false;
       if (!manner.keepGoing) break;
@@ -143,11 +142,11 @@ void Session::call(TokenReader &tokens) {
   try {
     results = ivCaller.call(routine, inputs);
     ivTransaction.endCall(true);
-  } catch (const DatabaseError &) {
+  } catch (...) {
     try {
       ivTransaction.endCall(false);
-    } catch (const DatabaseError &another) {
-      report(another.sqlState, another.what());
+    } catch (...) {
+      reportException();
     }
     throw;
   }
@@ -195,7 +194,16 @@ void Session::print(std::span<const Value> row) {
   ivResults << '\n';
 }
 
-void Session::report(const std::string &sqlState, const std::string &text) {
+void Session::reportException() {
+  const auto [sqlState, text] = currentFailure();
+  report(sqlState, text);
+  try {
+    if (sqlState.starts_with(extendersErrors)) nameErrorLog();
+  } catch (const std::bad_alloc &) {  // it is named another time
+  }
+}
+
+void Session::report(std::string_view sqlState, std::string_view text) {
   ivResults.flush();  // so that both streams read in order at a terminal
   if (!ivScriptName.empty()) ivMessages << ivScriptName << ':' << ivLine << ": ";
   ivMessages << "SQLSTATE " << sqlState << ": " << text << std::endl;
@@ -206,7 +214,7 @@ void Session::nameErrorLog() {
   if (ivHasNamedErrorLog) return;
   const std::filesystem::path log = errorLog();
   if (std::error_code ignored; !is_regular_file(log, ignored)) return;
-  ivMessages << "More in the error log: " << log.string() << std::endl;
+  ivMessages << "More in the error log: " << log.native() << std::endl;
   ivHasNamedErrorLog = true;
 }
 

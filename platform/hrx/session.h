@@ -46,7 +46,8 @@ private:
   const Routine &procedureNamed(const std::string &name) const;
   std::vector<Value> inputsOf(const Routine &routine, std::span<const std::string_view> arguments);
   void print(std::span<const Value> row);
-  void report(const std::string &sqlState, const std::string &text);
+  void reportException();  // the one that is being handled
+  void report(std::string_view sqlState, std::string_view text);
   void nameErrorLog();
 
   Database ivDatabase;

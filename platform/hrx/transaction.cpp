@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "errors.h"
+
 namespace hrx {
 
 void Transaction::follow(TokenReader &words) {
@@ -36,6 +38,9 @@ void Transaction::forgetWhatHasEnded() {
 // Marks the user's transaction with a number in the catalog, which lies in memory. Whatever loses the user's
 // changes takes the mark back with them, which endCall sees.
 void Transaction::beginCall() {
+  ivReadMark = compile(ivDatabase.handle(), "PRAGMA SYSCAT.user_version");
+  ivRollback = compile(ivDatabase.handle(), "ROLLBACK");
+  if (!ivReadMark || !ivRollback) throw failureOf(ivDatabase.handle());
   if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
   ivHasCommitted = false;
   const auto note = [](void *hasCommitted) {
@@ -54,9 +59,9 @@ bool Transaction::hasChanges() const {
 }
 
 bool Transaction::isMarked() {
-  bool isMarked = false;
-  ivDatabase.run("PRAGMA SYSCAT.user_version",
-                 [&](std::span<const Value> row) { isMarked = row[0] == Value(ivMark); });
+  if (sqlite3_step(ivReadMark.get()) != SQLITE_ROW) throw failureOf(ivDatabase.handle());
+  const bool isMarked = sqlite3_column_int64(ivReadMark.get(), 0) == ivMark;
+  sqlite3_reset(ivReadMark.get());
   return isMarked;
 }
 
@@ -65,7 +70,13 @@ void Transaction::endCall(bool succeeded) {
   const bool isLost = !ivBegun.empty() && !isMarked();
   if (!ivBegun.empty() && !isLost && !ivHasCommitted) return;  // it is open, as the user left it
 
-  if (isOpen()) ivDatabase.run(succeeded ? "COMMIT" : "ROLLBACK");
+  if (isOpen()) {
+    if (succeeded) {
+      ivDatabase.run("COMMIT");
+    } else if (sqlite3_step(ivRollback.get()) != SQLITE_DONE) {
+      throw failureOf(ivDatabase.handle());
+    }
+  }
   if (isLost) ivBegun.clear();
   // What cannot begin anew has ended: another session may hold the lock that it needs.
   for (const std::string &begun : std::exchange(ivBegun, {})) {

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "compiled.h"
 #include "database.h"
 #include "tokenReader.h"
 
@@ -25,8 +26,8 @@ public:
   // Whether there are changes that only a COMMIT would keep.
   bool hasChanges() const;
 
-  // To be called before and after each procedure. A transaction that the procedure has begun ends with it.
-  // Both throw DatabaseError when they fail.
+  // To be called before and after each procedure, however it ends. A transaction that the procedure has begun ends with
+  // it. Both throw when they fail.
   void beginCall();
   void endCall(bool succeeded);
 
@@ -38,6 +39,8 @@ private:
   std::vector<std::string> ivBegun;  // BEGIN and SAVEPOINT, as they begin anew
   int64_t ivMark = 0;                // of the last call within a transaction
   bool ivHasCommitted = false;       // the last call has committed, or tried to
+  // Ready before a call, after which there may be no memory for them.
+  CompiledStatement ivReadMark, ivRollback;
 };
 
 }  // namespace hrx

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <new>
 #include <utility>
 
 namespace hrx {
@@ -67,12 +68,30 @@ size_t hashOf(std::string_view text) {
   return std::hash<std::string_view>()(text);
 }
 
-void keep(const DatabaseError &error) noexcept {
-  functionError = {.textHash = hashOf(error.what())};
-  error.sqlState.copy(functionError.sqlState, sizeof functionError.sqlState - 1);
+// Gives the text, which SQLite is to keep.
+std::string_view keepException() noexcept {
+  const auto [sqlState, text] = currentFailure();
+  functionError = {.textHash = hashOf(text)};
+  sqlState.copy(functionError.sqlState, sizeof functionError.sqlState - 1);
+  return text;
 }
 
 }  // namespace
+
+Failure currentFailure() noexcept {
+  constexpr Failure noMemory = {"HY001", "The memory is exhausted."};
+  try {
+    throw;
+  } catch (const DatabaseError &error) {
+    return {error.sqlState, error.what()};
+  } catch (const std::bad_alloc &) {
+    return noMemory;
+  } catch (const std::exception &error) {
+    return {"HY000", error.what()};
+  } catch (...) {  // thrown by a new-handler of the process
+    return noMemory;
+  }
+}
 
 DatabaseError failureOf(sqlite3 *database) {
   const std::string text = sqlite3_errmsg(database);
@@ -81,16 +100,16 @@ DatabaseError failureOf(sqlite3 *database) {
   return {stateOf(sqlite3_extended_errcode(database), text), text};
 }
 
-void endWithError(sqlite3_context *call, const DatabaseError &error) noexcept {
-  keep(error);
-  sqlite3_result_error(call, error.what(), -1);
+void endWithException(sqlite3_context *call) noexcept {
+  const std::string_view text = keepException();
+  sqlite3_result_error(call, text.data(), static_cast<int>(text.size()));
 }
 
-int endWithError(sqlite3_vtab *table, const DatabaseError &error) noexcept {
-  keep(error);
+int endWithException(sqlite3_vtab *table) noexcept {
+  const std::string_view text = keepException();
   sqlite3_free(table->zErrMsg);
-  table->zErrMsg = sqlite3_mprintf("%s", error.what());
-  return SQLITE_ERROR;
+  table->zErrMsg = sqlite3_mprintf("%.*s", static_cast<int>(text.size()), text.data());
+  return table->zErrMsg ? SQLITE_ERROR : SQLITE_NOMEM;
 }
 
 }  // namespace hrx

@@ -18,12 +18,8 @@ void callFunction(sqlite3_context *call, int count, sqlite3_value **values) {
     arguments.reserve(static_cast<size_t>(count));
     for (int i = 0; i < count; ++i) arguments.push_back(valueOf(values[i]));
     answer(call, (*static_cast<Database::Function *>(sqlite3_user_data(call)))(arguments));
-  } catch (const DatabaseError &error) {
-    endWithError(call, error);
-  } catch (const std::exception &error) {
-    sqlite3_result_error(call, error.what(), -1);
   } catch (...) {
-    sqlite3_result_error(call, "The function ended with an exception.", -1);
+    endWithException(call);
   }
 }
 
@@ -102,13 +98,12 @@ Value valueOf(sqlite3_value *value) {
       return static_cast<int64_t>(sqlite3_value_int64(value));
     case SQLITE_FLOAT:
       return sqlite3_value_double(value);
-    case SQLITE_TEXT: {
-      const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
-      return std::string(text, static_cast<size_t>(sqlite3_value_bytes(value)));
-    }
+    case SQLITE_TEXT:
+      return std::string(textIn(value));
     case SQLITE_BLOB: {
-      const auto *bytes = static_cast<const unsigned char *>(sqlite3_value_blob(value));
-      return Blob(bytes, bytes + sqlite3_value_bytes(value));
+      const std::string_view bytes = blobIn(value);
+      const auto *const first = reinterpret_cast<const unsigned char *>(bytes.data());
+      return Blob(first, first + bytes.size());
     }
     default:
       return {};

@@ -40,7 +40,7 @@ int connect(sqlite3 *database, void *definition, int, const char *const *, sqlit
     const int code = sqlite3_declare_vtab(database, table.c_str());
     if (code == SQLITE_OK) *made = new Table{{}, function};
     return code;
-  } catch (const std::bad_alloc &) {
+  } catch (...) {  // out of memory
     return SQLITE_NOMEM;
   }
 }

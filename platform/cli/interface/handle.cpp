@@ -15,7 +15,7 @@ void Diagnostics::add(std::string_view sqlState, std::string_view text) noexcept
 bool Diagnostics::take(Record &record) {
   if (ivRecords.empty()) return false;
   record = std::move(ivRecords.front());
-  ivRecords.pop_front();
+  ivRecords.erase(ivRecords.begin());
   return true;
 }
 

@@ -1,9 +1,9 @@
 // What every object behind a handle has: the diagnostics of its last call.
 #pragma once
 
-#include <deque>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace hrx {
 
@@ -20,7 +20,7 @@ public:
   void clear() { ivRecords.clear(); }
 
 private:
-  std::deque<Record> ivRecords;
+  std::vector<Record> ivRecords;
 };
 
 class Handle {

@@ -1,5 +1,7 @@
 #include "handles.h"
 
+#include <cstddef>
+#include <new>
 #include <vector>
 
 #include "statement.h"
@@ -7,7 +9,8 @@
 namespace hrx {
 
 Handles &Handles::all() {
-  static auto &handles = *new Handles;
+  alignas(Handles) static std::byte place[sizeof(Handles)];
+  static auto &handles = *new (place) Handles;
   return handles;
 }
 
@@ -36,22 +39,11 @@ void Handles::removeStatementsOf(const Connection &connection) {
   for (auto entry = ivObjects.begin(); entry != ivObjects.end();) {
     const auto *const statement = dynamic_cast<const Statement *>(entry->second.get());
     const bool isItsOwn = statement && &statement->connection() == &connection;
-    if (isItsOwn) ended.push_back(std::move(entry->second));
+    try {
+      if (isItsOwn) ended.push_back(std::move(entry->second));
+    } catch (...) {  // without memory it ends right here
+    }
     entry = isItsOwn ? ivObjects.erase(entry) : std::next(entry);
-  }
-}
-
-void addException(Diagnostics &diagnostics) noexcept {
-  try {
-    throw;
-  } catch (const DatabaseError &error) {
-    diagnostics.add(error.sqlState, error.what());
-  } catch (const std::bad_alloc &) {
-    diagnostics.add("HY001", "The memory is exhausted.");
-  } catch (const std::exception &error) {
-    diagnostics.add("HY000", error.what());
-  } catch (...) {  // thrown by a new-handler of the process
-    diagnostics.add("HY001", "The memory is exhausted.");
   }
 }
 

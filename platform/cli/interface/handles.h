@@ -16,7 +16,8 @@ class Connection;
 
 class Handles {
 public:
-  // The handles of the process. They never end: other libraries may free theirs while the process exits.
+  // The handles of the process. They never end: other libraries may free theirs while the process exits. To ask for
+  // them takes no memory.
   static Handles &all();
 
   // Numbers are never used again, so that a freed handle stays invalid.
@@ -38,9 +39,6 @@ private:
   SQLHANDLE ivLast = 0;
 };
 
-// Adds the exception that is being handled to the diagnostics.
-void addException(Diagnostics &diagnostics) noexcept;
-
 // Runs a call on the object behind the handle. What it throws becomes a diagnostic record: no exception
 // leaves the interface.
 template <class Type, class Call>
@@ -56,7 +54,8 @@ SQLRETURN on(SQLHANDLE handle, Call call) noexcept {
       return call(*object);
     }
   } catch (...) {
-    addException(object->diagnostics);
+    const auto [sqlState, text] = currentFailure();
+    object->diagnostics.add(sqlState, text);
     return SQL_ERROR;
   }
 }

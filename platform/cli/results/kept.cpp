@@ -6,6 +6,7 @@
 #include "compiled.h"
 #include "dialect.h"
 #include "errors.h"
+#include "functions.h"
 #include "result.h"
 
 namespace hrx {
@@ -32,8 +33,7 @@ bool isAtRow(const CompiledStatement &statement) {
 }
 
 std::string_view textAt(const CompiledStatement &row, int column) {
-  const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(row.get(), column));
-  return text ? text : "";
+  return textIn(sqlite3_column_value(row.get(), column));
 }
 
 // The table whose rows or index begin at a page; nothing for the tables of SQLite itself.
@@ -86,12 +86,6 @@ KeptResults::~KeptResults() {
   sqlite3_rollback_hook(ivDatabase, nullptr, nullptr);
 }
 
-KeptResults::Watch::Watch(KeptResults &results, Effects &effects)
-    : ivResults(results), ivBefore(std::exchange(results.ivEffects, &effects)) {}
-KeptResults::Watch::~Watch() {
-  ivResults.ivEffects = ivBefore;
-}
-
 int KeptResults::onCompile(void *self, int action, const char *first, const char *second, const char *schema,
                            const char *) {
   Effects *const effects = static_cast<KeptResults *>(self)->ivEffects;
@@ -127,6 +121,7 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
     }
     return SQLITE_OK;
   } catch (...) {  // out of memory; nothing may be thrown through SQLite
+    effects->isIncomplete = true;
     return SQLITE_DENY;
   }
 }
@@ -135,10 +130,14 @@ void KeptResults::onRollback(void *self) {
   static_cast<KeptResults *>(self)->changeAll();
 }
 
-void KeptResults::note(const Effects &effects) {
+void KeptResults::note(const Effects &effects) noexcept {
   ++ivClock;
-  for (const TableName &table : effects.writes) ivChanged[table] = ivClock;
-  if (effects.changesAll) changeAll();
+  try {
+    for (const TableName &table : effects.writes) ivChanged[table] = ivClock;
+    if (effects.changesAll) changeAll();
+  } catch (...) {  // out of memory; what has been done must not fail any more
+    changeAll();
+  }
 }
 
 int KeptResults::versionOf(const std::string &schema) {
@@ -187,7 +186,7 @@ bool KeptResults::isRepeatable(const Effects &effects) {
 bool KeptResults::isPure(const std::string &function) {
   if (const auto known = ivPureFunctions.find(function); known != ivPureFunctions.end()) return known->second;
   const CompiledStatement pure = compiled(ivDatabase, pureFunctionQuery);
-  sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC);
+  if (sqlite3_bind_text(pure.get(), 1, function.c_str(), -1, SQLITE_STATIC)) throw failureOf(ivDatabase);
   const bool answer = isAtRow(pure) && sqlite3_column_int(pure.get(), 0) != 0;
   ivPureFunctions.emplace(function, answer);
   return answer;

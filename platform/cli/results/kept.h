@@ -15,6 +15,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace hrx {
@@ -33,6 +34,9 @@ struct Effects {
   std::vector<std::string> calls;  // functions
   bool changesAll = false;  // it changes a schema or the set of schemas, or goes back to an older state
   bool setsSavepoint = false;
+  // There was no memory to note all. SQLite was told to refuse what it compiled, be it the statement itself or one within
+  // it, whose failure may pass for an empty answer.
+  bool isIncomplete = false;
 
   bool changesRows() const { return !writes.empty() && !changesAll; }
 };
@@ -48,8 +52,9 @@ public:
   // in a step when a schema has changed.
   class Watch {
   public:
-    Watch(KeptResults &results, Effects &effects);
-    ~Watch();
+    Watch(KeptResults &results, Effects &effects)
+        : ivResults(results), ivBefore(std::exchange(results.ivEffects, &effects)) {}
+    ~Watch() { ivResults.ivEffects = ivBefore; }
     Watch(const Watch &) = delete;
     Watch &operator=(const Watch &) = delete;
 
@@ -59,7 +64,7 @@ public:
   };
 
   // A statement with these effects has run.
-  void note(const Effects &effects);
+  void note(const Effects &effects) noexcept;
   // Goes up with each change that the connection makes or takes back.
   const uint64_t &changes() const { return ivClock; }
 

@@ -5,6 +5,7 @@
 #include <bit>
 #include <functional>
 
+#include "functions.h"
 #include "prepared.h"
 
 namespace hrx {
@@ -39,28 +40,15 @@ public:
       case SQLITE_FLOAT:
         return {{.real = sqlite3_value_double(value)}, Kind::Real};
       case SQLITE_TEXT:
-        return {{.bytes = keepText(textOf(value))}, Kind::Text};
+        return {{.bytes = keepText(textIn(value))}, Kind::Text};
       case SQLITE_BLOB:
-        return {{.bytes = keepBytes(bytesOf(value, sqlite3_value_blob(value)))}, Kind::Bytes};
+        return {{.bytes = keepBytes(blobIn(value))}, Kind::Bytes};
       default:
         return {{.integer = 0}, Kind::Null};
     }
   }
 
 private:
-  static std::string_view bytesOf(sqlite3_value *value, const void *bytes) {
-    const auto size = static_cast<size_t>(sqlite3_value_bytes(value));
-    if (size == 0) return "";
-    if (!bytes) throw std::bad_alloc();
-    return {static_cast<const char *>(bytes), size};
-  }
-
-  // To give out a text, SQLite copies it and puts a NUL behind it; its bytes alone come as they lie.
-  static std::string_view textOf(sqlite3_value *value) {
-    const bool isReady = sqlite3_value_encoding(value) == SQLITE_UTF8;
-    return bytesOf(value, isReady ? sqlite3_value_blob(value) : sqlite3_value_text(value));
-  }
-
   // Categories come again and again: a text that was there a moment ago is kept once.
   const char *keepText(std::string_view text) {
     const char *&recent = ivRecent[std::hash<std::string_view>()(text) % ivRecent.size()];

@@ -205,4 +205,10 @@ TEST_F(ConnectionTest, DescribesAColumnThatHasGoneAsFarAsItCan) {
   EXPECT_EQ(nullable, SQL_NULLABLE_UNKNOWN);
 }
 
+TEST_F(ConnectionTest, FailsWithoutMemoryForAnotherDatabase) {
+  sqlite3_hard_heap_limit64(1);
+  EXPECT_THROW(hrx::Database{file}, hrx::DatabaseError);
+  sqlite3_hard_heap_limit64(0);
+}
+
 }  // namespace

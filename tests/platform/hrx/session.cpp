@@ -1,10 +1,14 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <session.h>
 
 #include <ctime>
 #include <sstream>
 
 #include "folder.h"
+#include "scarceMemory.h"
+
+using testing::AnyOf;
+using testing::StartsWith;
 
 namespace {
 
@@ -207,6 +211,66 @@ TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
                         "SQLSTATE 42601: cannot commit - no transaction is active\n";
   check(
       {{begin + "', 0" + end, messages}, {begin + "; INSERT INTO t VALUES (1)', 1" + end, messages + "1\n"}});
+}
+
+// Whichever allocation fails: each statement tells a result or an error, and a call that fails changes nothing.
+TEST(Session, goesOnBehindAStatementThatFindsNoMemory) {
+  setenv("QRV_JW_ERRORFILE", "NONE", true);
+  const Folder folder;
+  std::ostringstream output;
+  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
+  long allocations = 0;
+  const auto linesOf = [&](const std::string &script, long failing = -1) {
+    output.str(std::string(1000, '\0'));  // it takes no memory to write there
+    std::istringstream statements(script);
+    {
+      const ScarceMemory memory(failing);
+      session.run(statements, {.keepGoing = true});
+      allocations = memory.allocations;
+    }
+    std::vector<std::string> lines;
+    std::istringstream text(output.str().c_str());
+    for (std::string line; std::getline(text, line);) lines.push_back(line);
+    return lines;
+  };
+
+  const std::string text = "'a text that needs memory of its own'",
+                    script = "CALL qrv_run('INSERT INTO t VALUES (1)', 0, '38M01'); CALL qrv_tell(" + text +
+                             ", NULL, NULL, ?); SELECT udf_repeat(" + text +
+                             ", 1); SELECT echo FROM qrvEcho(" + text + ", " + text + ");";
+  linesOf("CREATE TABLE t(a);" + script);  // loads what a process loads once
+  const std::vector<std::string> usual = linesOf(script);
+  for (long failing = 2, all = allocations; failing < all;
+       ++failing) {  // behind the room in which scripts are read
+    SCOPED_TRACE(failing);
+    const std::vector<std::string> lines = linesOf(script, failing);
+    ASSERT_EQ(lines.size(), usual.size());
+    for (size_t i = 0; i < usual.size(); ++i)
+      ASSERT_THAT(lines[i], AnyOf(usual[i], StartsWith("SQLSTATE HY001: "), StartsWith("SQLSTATE 38")));
+    ASSERT_EQ(linesOf("BEGIN; SELECT count(*) FROM t; ROLLBACK;"), std::vector<std::string>{"0"});
+  }
+}
+
+// A text that cannot be read to its end.
+struct BrokenText : std::streambuf {
+  explicit BrokenText(std::string beginning) : text(std::move(beginning)) {}
+  int underflow() override {
+    if (eback()) throw std::bad_alloc();
+    setg(text.data(), text.data(), text.data() + text.size());
+    return text.front();
+  }
+  std::string text;
+};
+
+TEST(Session, runsNoHalfStatement) {
+  const Folder folder;
+  BrokenText text("CREATE TABLE t(a);\nINSERT INTO t VALUES (1)\n");
+  std::istream script(&text);
+  std::ostringstream output;
+  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
+  EXPECT_FALSE(session.run(script, {.keepGoing = true, .scriptName = "a"}));
+  EXPECT_THAT(output.str(), StartsWith("a:2: SQLSTATE HY001: "));
+  hrx::Database(folder / "test.db").run("SELECT * FROM t", [](auto) { ADD_FAILURE(); });
 }
 
 const std::string words =
