@@ -73,8 +73,8 @@ public:
     return getOutlierValueOfValue(getRealValue());
   }
   std::optional<double> getOutlierValueOfValue(double value) const;
-  // What is below the first or above the second is an outlier: the limits of the field or, when it has none, those of
-  // its histogram. Equal ones are none.
+  // What is below the first or above the second is an outlier: the limits of the field when it has absolute ones, else
+  // those of its histogram. Equal ones are none.
   std::pair<double, double> getOutlierLimits() const;
   // The index of the value as it is; nothing when the value is missing, or counts so as an outlier.
   std::optional<long> getOutlierIndexValue() const {

@@ -41,9 +41,11 @@ short QRVDMMiningSettings::setPowerOpt(const Text &options) {
 short QRVDMMiningSettings::useDataSpec(const Xml &dataSpec) {
   if (beginChange() < 0) return QRV_ERROR;
   QRVDataMining given;
-  if (dataSpec && (given.parseString(dataSpec->text) != 0 || !given.logicalDataSpec.contains()))
+  QRVString unknown;
+  if (dataSpec && (given.parseString(dataSpec->text, &unknown) != 0 || !given.logicalDataSpec.contains()))
     return refuse(msg::dataSpecNotReadable, {dataSpec->text});
   openMiningSettings().logicalDataSpec.set(given.logicalDataSpec.get());
+  if (!unknown.isEmpty()) exception(QRV_WARNING, QRV_MODELING, msg::unknownElementIgnored, {unknown});
   return 0;
 }
 

@@ -94,24 +94,26 @@ TEST_F(ValueTest, ParsesForAChangeAndKeepsTheTextThatItWrites) {
 }
 
 TEST_F(ValueTest, WarnsOfTheFirstElementThatItDoesNotKnow) {
-  const auto unknownIn = [&]<class Value>(std::type_identity<Value>, const std::string &xml) {
-    const auto value = parsed<Value>(xml);
+  const auto messageOf = [](const auto &value) {
     EXPECT_EQ(value->getStatus(), 0);
     return std::string(value->getErrorMsg().c_str());
   };
   const std::string misspelt =
       "<MiningData tableName='T'><Colum name='A'><Inner/></Colum><Column name='B'/><Other/></MiningData>";
+  const std::string misspeltField = "<LogicalDataSpec><Field name='A'/></LogicalDataSpec>";
   const std::string warning = "W 1184: An unknown element was ignored: ";
-  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), misspelt), warning + "Colum");
-  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), "<Miningdata/>"), warning + "Miningdata");
-  EXPECT_EQ(
-      unknownIn(std::type_identity<QRVDMLogicalDataSpec>(), "<LogicalDataSpec><Field/></LogicalDataSpec>"),
-      warning + "Field");
-  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningSettings>(), "<MiningSettings><Rules/></MiningSettings>"),
+  EXPECT_EQ(messageOf(parsed<QRVDMMiningData>(misspelt)), warning + "Colum");
+  EXPECT_EQ(messageOf(parsed<QRVDMMiningData>("<Miningdata/>")), warning + "Miningdata");
+  EXPECT_EQ(messageOf(parsed<QRVDMLogicalDataSpec>(misspeltField)), warning + "Field");
+  EXPECT_EQ(messageOf(parsed<QRVDMMiningSettings>("<MiningSettings><Rules/></MiningSettings>")),
             warning + "Rules");
-  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningTask>(), "<MiningTask>" + misspelt + "</MiningTask>"),
+  EXPECT_EQ(messageOf(parsed<QRVDMMiningTask>("<MiningTask>" + misspelt + "</MiningTask>")),
             warning + "Colum");
-  EXPECT_EQ(unknownIn(std::type_identity<QRVDMMiningData>(), data), "");
+  EXPECT_EQ(messageOf(parsed<QRVDMMiningData>(data)), "");
+
+  const auto given = parsed<QRVDMMiningSettings>(settings);
+  EXPECT_EQ(given->useDataSpec(QRVDMXml{misspeltField}), 0);
+  EXPECT_EQ(messageOf(given), warning + "Field");
 }
 
 TEST_F(ValueTest, TellsOnlyOfItsLastOperation) {
