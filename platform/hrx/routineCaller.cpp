@@ -1,6 +1,7 @@
 #include "routineCaller.h"
 
 #include <dlfcn.h>
+#include <sys/mman.h>
 
 #include <new>
 
@@ -9,9 +10,17 @@ namespace hrx {
 // A routine reads a view, which calls another routine, and so on.
 constexpr int deepestRoutine = 16;
 
-// What the first library and those that it needs take, some 40 MiB, and more. An exception of the objects that begin
-// with a library would end the process: it is better not to load it.
+// What the first library takes with those that it needs, some 40 MiB, and a little more: an object of theirs that finds
+// no memory when it begins would end the process.
 constexpr size_t roomForLibraries = 48 << 20;
+
+// Throws std::bad_alloc where the system has no such room. What the process itself holds free is of no use to a library.
+static void checkRoom() {
+  void *const room =
+      mmap(nullptr, roomForLibraries, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (room == MAP_FAILED) throw std::bad_alloc();
+  munmap(room, roomForLibraries);
+}
 
 RoutineCaller::RoutineCaller(Database &database, std::filesystem::path folder, WarningHandler onWarning)
     : ivDatabase(database), ivFolder(std::move(folder)), ivOnWarning(std::move(onWarning)) {}
@@ -55,7 +64,7 @@ void RoutineCaller::run(CallFrame &frame, CallFrame::EntryPoint entryPoint, Call
 
 CallFrame::EntryPoint RoutineCaller::entryPointOf(const Routine &routine) {
   const std::string file = routine.kind == Routine::Method ? "libqrvudf.so" : "libqrvengine.so";
-  if (ivLibraries.empty()) ::operator delete(::operator new(roomForLibraries));
+  if (ivLibraries.empty()) checkRoom();
   void *&library = ivLibraries[file];
   if (library == nullptr) library = dlopen((ivFolder / file).c_str(), RTLD_NOW);
   void *entryPoint = library == nullptr ? nullptr : dlsym(library, routine.name.c_str());

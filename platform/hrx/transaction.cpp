@@ -38,9 +38,8 @@ void Transaction::forgetWhatHasEnded() {
 // Marks the user's transaction with a number in the catalog, which lies in memory. Whatever loses the user's
 // changes takes the mark back with them, which endCall sees.
 void Transaction::beginCall() {
-  ivReadMark = compile(ivDatabase.handle(), "PRAGMA SYSCAT.user_version");
-  ivRollback = compile(ivDatabase.handle(), "ROLLBACK");
-  if (!ivReadMark || !ivRollback) throw failureOf(ivDatabase.handle());
+  ivReadMark = compiled(ivDatabase.handle(), "PRAGMA SYSCAT.user_version");
+  ivRollback = compiled(ivDatabase.handle(), "ROLLBACK");
   if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
   ivHasCommitted = false;
   const auto note = [](void *hasCommitted) {
@@ -82,10 +81,11 @@ void Transaction::endCall(bool succeeded) {
   for (const std::string &begun : std::exchange(ivBegun, {})) {
     try {
       ivDatabase.run(begun);
-    } catch (const DatabaseError &error) {
+    } catch (...) {
+      const auto [sqlState, text] = currentFailure();
       throw DatabaseError(
-          error.sqlState,
-          "The call has committed the transaction, and none can begin anew: " + std::string(error.what()));
+          std::string(sqlState),
+          "The call has committed the transaction, and none can begin anew: " + std::string(text));
     }
     ivBegun.push_back(begun);
   }

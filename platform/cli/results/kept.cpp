@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "compiled.h"
 #include "dialect.h"
 #include "errors.h"
 #include "functions.h"
@@ -18,12 +17,6 @@ constexpr size_t mostResults = 8;
 template <class Name>
 void addOnce(std::vector<Name> &list, Name name) {
   if (std::ranges::find(list, name) == list.end()) list.push_back(std::move(name));
-}
-
-CompiledStatement compiled(sqlite3 *database, const std::string &query) {
-  CompiledStatement statement = compile(database, query.c_str());
-  if (!statement) throw failureOf(database);
-  return statement;
 }
 
 bool isAtRow(const CompiledStatement &statement) {
@@ -90,7 +83,7 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
                            const char *) {
   Effects *const effects = static_cast<KeptResults *>(self)->ivEffects;
   if (!effects) return SQLITE_OK;
-  try {
+  try {  // nothing may be thrown through SQLite
     switch (action) {
       case SQLITE_SELECT:
       case SQLITE_RECURSIVE:
@@ -119,11 +112,10 @@ int KeptResults::onCompile(void *self, int action, const char *first, const char
       default:
         effects->changesAll = true;
     }
-    return SQLITE_OK;
-  } catch (...) {  // out of memory; nothing may be thrown through SQLite
+  } catch (...) {  // out of memory
     effects->isIncomplete = true;
-    return SQLITE_DENY;
   }
+  return SQLITE_OK;
 }
 
 void KeptResults::onRollback(void *self) {
@@ -134,7 +126,7 @@ void KeptResults::note(const Effects &effects) noexcept {
   ++ivClock;
   try {
     for (const TableName &table : effects.writes) ivChanged[table] = ivClock;
-    if (effects.changesAll) changeAll();
+    if (effects.changesAll || effects.isIncomplete) changeAll();
   } catch (...) {  // out of memory; what has been done must not fail any more
     changeAll();
   }
@@ -178,7 +170,7 @@ std::shared_ptr<const Result> KeptResults::find(const std::string &text) {
 }
 
 bool KeptResults::isRepeatable(const Effects &effects) {
-  return effects.writes.empty() && !effects.changesAll &&
+  return !effects.changesRows() && !effects.changesAll &&
          std::ranges::all_of(effects.calls, [&](const std::string &function) { return isPure(function); });
 }
 

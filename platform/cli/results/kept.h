@@ -34,11 +34,9 @@ struct Effects {
   std::vector<std::string> calls;  // functions
   bool changesAll = false;  // it changes a schema or the set of schemas, or goes back to an older state
   bool setsSavepoint = false;
-  // There was no memory to note all. SQLite was told to refuse what it compiled, be it the statement itself or one within
-  // it, whose failure may pass for an empty answer.
-  bool isIncomplete = false;
+  bool isIncomplete = false;  // there was no memory to note all: it may write to any table
 
-  bool changesRows() const { return !writes.empty() && !changesAll; }
+  bool changesRows() const { return (!writes.empty() || isIncomplete) && !changesAll; }
 };
 
 class KeptResults {

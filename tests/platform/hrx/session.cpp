@@ -213,9 +213,24 @@ TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
       {{begin + "', 0" + end, messages}, {begin + "; INSERT INTO t VALUES (1)', 1" + end, messages + "1\n"}});
 }
 
+// Lets SQLite find no memory where ScarceMemory refuses some.
+void shareScarceMemoryWithSQLite() {
+  static sqlite3_mem_methods own;
+  sqlite3_shutdown();
+  sqlite3_config(SQLITE_CONFIG_GETMALLOC, &own);
+  sqlite3_mem_methods scarce = own;
+  scarce.xMalloc = [](int size) -> void * {
+    void *const probe = ::operator new(1, std::nothrow);
+    ::operator delete(probe);
+    return probe ? own.xMalloc(size) : nullptr;
+  };
+  sqlite3_config(SQLITE_CONFIG_MALLOC, &scarce);
+}
+
 // Whichever allocation fails: each statement tells a result or an error, and a call that fails changes nothing.
 TEST(Session, goesOnBehindAStatementThatFindsNoMemory) {
   setenv("QRV_JW_ERRORFILE", "NONE", true);
+  shareScarceMemoryWithSQLite();
   const Folder folder;
   std::ostringstream output;
   hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
