@@ -84,7 +84,7 @@ void Database::run(std::string_view statement, const RowHandler &onRow) {
   std::vector<Value> row;
   while (prepared.step()) {
     if (!onRow) continue;
-    row.resize(static_cast<size_t>(prepared.columns()));
+    if (row.empty()) row.resize(static_cast<size_t>(prepared.columns()));  // the first step settles them
     for (size_t i = 0; i < row.size(); ++i)
       row[i] = valueOf(sqlite3_column_value(prepared.handle(), static_cast<int>(i)));
     onRow(row);

@@ -1,16 +1,13 @@
 #include "handles.h"
 
-#include <cstddef>
-#include <new>
-#include <vector>
-
 #include "statement.h"
 
 namespace hrx {
 
+// Made as the library is loaded: a call may find no memory for them.
+static Handles &handles = *new Handles;
+
 Handles &Handles::all() {
-  alignas(Handles) static std::byte place[sizeof(Handles)];
-  static auto &handles = *new (place) Handles;
   return handles;
 }
 
@@ -34,17 +31,11 @@ void Handles::remove(SQLHANDLE handle) {
 }
 
 void Handles::removeStatementsOf(const Connection &connection) {
-  std::vector<std::unique_ptr<Handle>> ended;
   const std::lock_guard lock(ivMutex);
-  for (auto entry = ivObjects.begin(); entry != ivObjects.end();) {
-    const auto *const statement = dynamic_cast<const Statement *>(entry->second.get());
-    const bool isItsOwn = statement && &statement->connection() == &connection;
-    try {
-      if (isItsOwn) ended.push_back(std::move(entry->second));
-    } catch (...) {  // without memory it ends right here
-    }
-    entry = isItsOwn ? ivObjects.erase(entry) : std::next(entry);
-  }
+  std::erase_if(ivObjects, [&](const auto &entry) {
+    const auto *const statement = dynamic_cast<const Statement *>(entry.second.get());
+    return statement && &statement->connection() == &connection;
+  });
 }
 
 }  // namespace hrx

@@ -16,8 +16,7 @@ class Connection;
 
 class Handles {
 public:
-  // The handles of the process. They never end: other libraries may free theirs while the process exits. To ask for
-  // them takes no memory.
+  // The handles of the process. They never end: other libraries may free theirs while the process exits.
   static Handles &all();
 
   // Numbers are never used again, so that a freed handle stays invalid.
