@@ -31,11 +31,14 @@ void Handles::remove(SQLHANDLE handle) {
 }
 
 void Handles::removeStatementsOf(const Connection &connection) {
+  decltype(ivObjects) ended;
   const std::lock_guard lock(ivMutex);
-  std::erase_if(ivObjects, [&](const auto &entry) {
-    const auto *const statement = dynamic_cast<const Statement *>(entry.second.get());
-    return statement && &statement->connection() == &connection;
-  });
+  for (auto entry = ivObjects.begin(); entry != ivObjects.end();) {
+    const auto next = std::next(entry);
+    const auto *const statement = dynamic_cast<const Statement *>(entry->second.get());
+    if (statement && &statement->connection() == &connection) ended.insert(ivObjects.extract(entry));
+    entry = next;
+  }
 }
 
 }  // namespace hrx

@@ -1,10 +1,10 @@
 // The handles of the process, and the one way of a call to the object behind its handle.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <mutex>
 #include <type_traits>
-#include <unordered_map>
 
 #include "database.h"
 #include "handle.h"
@@ -34,7 +34,7 @@ private:
   Handle *find(SQLHANDLE handle);
 
   std::mutex ivMutex;
-  std::unordered_map<SQLHANDLE, std::unique_ptr<Handle>> ivObjects;
+  std::map<SQLHANDLE, std::unique_ptr<Handle>> ivObjects;
   SQLHANDLE ivLast = 0;
 };
 

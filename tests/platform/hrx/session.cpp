@@ -255,8 +255,9 @@ TEST(Session, goesOnBehindAStatementThatFindsNoMemory) {
                              ", 1); SELECT echo FROM qrvEcho(" + text + ", " + text + ");";
   linesOf("CREATE TABLE t(a);" + script);  // loads what a process loads once
   const std::vector<std::string> usual = linesOf(script);
-  for (long failing = 2, all = allocations; failing < all;
-       ++failing) {  // behind the room in which scripts are read
+  const long all = allocations;
+  constexpr long first = 2;  // behind the room in which scripts are read
+  for (long failing = first; failing < all; ++failing) {
     SCOPED_TRACE(failing);
     const std::vector<std::string> lines = linesOf(script, failing);
     ASSERT_EQ(lines.size(), usual.size());
