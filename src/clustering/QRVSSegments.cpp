@@ -154,7 +154,8 @@ const double *QRVSSegments::votesForNumber(size_t field, const QRVSActiveField::
   if ((active.getRows().front().takesPart && upToLowest > 0) ||
       (active.getRows().back().takesPart && upToHighest < integrals.whole()))
     addOpenBuckets(field, value, votes);
-  addPoints(field, value, votes);
+  if (!active.getRowsWithPoint().empty()) [[unlikely]]
+    addPoints(field, value, votes);
 
   // The look-ups are not exact, but there are never more votes than members.
   const double *members = rowAt(rows.members);
