@@ -16,8 +16,7 @@ std::string_view typeOfFirstValue(Prepared &statement, int index) {
 
 ColumnType declaredType(Prepared &statement, SQLUSMALLINT column) {
   if (column == 0 || column > statement.columns()) throw DatabaseError("07009", "There is no such column.");
-  const char *const declared = sqlite3_column_decltype(statement.handle(), column - 1);
-  return columnTypeOf(declared ? declared : "");
+  return statement.declaredTypeOf(column - 1);
 }
 
 SQLSMALLINT sqlTypeOf(const ColumnType &type) {
@@ -49,9 +48,7 @@ Description::Description(Database &database, Prepared &statement, SQLUSMALLINT c
     const std::string_view ofFirstValue = typeOfFirstValue(statement, index);
     type = settledType(declaredType(statement, column), ofFirstValue);  // it may have found other columns
   }
-  const char *const told = sqlite3_column_name(statement.handle(), index);
-  if (!told) throw std::bad_alloc();
-  name = told;
+  name = statement.nameOf(index);
   sqlType = sqlTypeOf(type);
   nullable = nullabilityOf(statement.handle(), index);
   if (type.catalogName == "STRUCT") {

@@ -1,5 +1,7 @@
 #include "prepared.h"
 
+#include <new>
+
 #include "dialect.h"
 #include "errors.h"
 
@@ -36,6 +38,17 @@ bool Prepared::step() {
 
 void Prepared::reset() {
   sqlite3_reset(handle());
+}
+
+std::string Prepared::nameOf(int column) const {
+  const char *const name = sqlite3_column_name(handle(), column);
+  if (!name) throw std::bad_alloc();
+  return name;
+}
+
+ColumnType Prepared::declaredTypeOf(int column) const {
+  const char *const declared = sqlite3_column_decltype(handle(), column);
+  return columnTypeOf(declared ? declared : "");
 }
 
 }  // namespace hrx

@@ -1,6 +1,7 @@
 // One HRX statement, compiled by SQLite.
 #pragma once
 
+#include "columntype.h"
 #include "compiled.h"
 #include "database.h"
 #include "kept.h"
@@ -19,6 +20,9 @@ public:
 
   sqlite3_stmt *handle() const { return ivStatement.get(); }
   int columns() const { return sqlite3_column_count(handle()); }
+  // Of a column, from 0 on.
+  std::string nameOf(int column) const;
+  ColumnType declaredTypeOf(int column) const;
   const Effects &effects() const { return ivEffects; }
 
 private:

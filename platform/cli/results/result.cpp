@@ -76,11 +76,8 @@ Result::Result(Prepared &statement) {
   bool hasRow = statement.step();
   const int columns = statement.columns();
   for (int i = 0; i < columns; ++i) {
-    const char *const declared = sqlite3_column_decltype(row, i);
-    ivTypes.push_back(columnTypeOf(declared ? declared : ""));
-    const char *const name = sqlite3_column_name(row, i);
-    if (!name) throw std::bad_alloc();
-    ivNames.emplace_back(name);
+    ivTypes.push_back(statement.declaredTypeOf(i));
+    ivNames.push_back(statement.nameOf(i));
   }
   ivLongestTexts.resize(ivTypes.size());
   const size_t rowSize = ivTypes.size() * (sizeof(Word) + sizeof(Kind));
