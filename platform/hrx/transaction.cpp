@@ -38,9 +38,11 @@ void Transaction::forgetWhatHasEnded() {
 // Marks the user's transaction with a number in the catalog, which lies in memory. Whatever loses the user's
 // changes takes the mark back with them, which endCall sees.
 void Transaction::beginCall() {
-  ivReadMark = compiled(ivDatabase.handle(), "PRAGMA SYSCAT.user_version");
   ivRollback = compiled(ivDatabase.handle(), "ROLLBACK");
-  if (!ivBegun.empty()) ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
+  if (!ivBegun.empty()) {
+    ivReadMark = compiled(ivDatabase.handle(), "PRAGMA SYSCAT.user_version");
+    ivDatabase.run("PRAGMA SYSCAT.user_version = " + std::to_string(++ivMark));
+  }
   ivHasCommitted = false;
   const auto note = [](void *hasCommitted) {
     *static_cast<bool *>(hasCommitted) = true;
