@@ -60,7 +60,7 @@ QRVDTreePredicate::QRVDTreePredicate(const DOM_Element &element, const QRVDTreeC
     term.end = place + 1;
     if (term.kind < AND) continue;
     for (DOM_NodeList operands = qrvElementChildren(next); !operands.empty(); operands.pop_back())
-      pending.emplace_back(operands.back(), place);
+      if (operands.back().getNodeName() != u"Extension") pending.emplace_back(operands.back(), place);
   }
   for (size_t place = ivTerms.size() - 1; place > 0; --place) {
     uint32_t &end = ivTerms[ivTerms[place].parent].end;
@@ -73,7 +73,8 @@ QRVDTreePredicate::Term QRVDTreePredicate::translate(const DOM_Element &element,
                                                      const QRVDOMDocument &document) {
   const std::u16string_view name = element.getNodeName();
   if (name == simplePredicateName(model.ivPMMLVersion)) return translateSimple(element, model, document);
-  if (name != u"CompoundPredicate") return {CONSTANT, name == u"True" ? YES : NO};
+  if (name == u"True") return {CONSTANT, YES};
+  if (name != u"CompoundPredicate") return {name.ends_with(u"Predicate") ? UNREADABLE : CONSTANT, NO};
 
   const std::u16string_view word = element.getAttribute(u"booleanOperator");
   if (word == u"and") return {AND, YES};
@@ -110,6 +111,10 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
 }
 
 // ---- Evaluation -------------------------------------------------------------------------------------------
+bool QRVDTreePredicate::isReadable() const {
+  return std::ranges::none_of(ivTerms, [](const Term &term) { return term.kind == UNREADABLE; });
+}
+
 
 QRVTruth QRVDTreePredicate::evaluatePREDICATES(std::span<const float> record,
                                                std::span<const char> known) const {

@@ -6,8 +6,8 @@
 //   and(AGE < 30, or(JOB = clerk, False))       and  AGE < 30  or  JOB = clerk  False
 //
 // So a record costs no conversion and no allocation, and no nesting is too deep. A comparison that cannot be
-// made raises its error whenever a record comes to it, and counts as true. Elements of other kinds, such as
-// SimpleSetPredicate, are false.
+// made raises its error whenever a record comes to it, and counts as true. Extensions are passed over, and elements
+// that are no predicates are false.
 #pragma once
 
 #include <span>
@@ -43,19 +43,23 @@ public:
   QRVDTreePredicate(const DOM_Element &element, const QRVDTreeClassifier &model,
                     const QRVDOMDocument &document);
 
+  // False when one of the predicates is of a kind that is not known: SimpleSetPredicate, or the simple one of the
+  // other version. It would be false for every record.
+  bool isReadable() const;
+
   // Both lists go by the position of a feature. One thread at a time.
   QRVTruth evaluatePREDICATES(std::span<const float> record, std::span<const char> known) const;
 
 private:
-  enum Kind : uint8_t { CONSTANT, COMPARISON, FAULT, AND, OR, XOR, FIRST_KNOWN };
+  enum Kind : uint8_t { CONSTANT, UNREADABLE, COMPARISON, FAULT, AND, OR, XOR, FIRST_KNOWN };
   // Kept small: a large tree does not fit into the cache of the processor, which then waits for each line.
   struct Term {
     Kind kind = CONSTANT;
     QRVTruth start = QRVTruth::NO;          // of a constant, or of a compound term without operands
     mutable QRVTruth soFar = QRVTruth::NO;  // what the operands have given
     QRVRelation relation = QRVRelation::UNKNOWN;
-    int feature = -1;              // of a comparison or a fault; -1: no input of the model
-    double value = 0;              // a number, or the id of a category
+    int feature = -1;  // of a comparison or a fault; -1: no input of the model
+    double value = 0;  // a number, or the id of a category
     // The places of the compound term that it belongs to, and of the first term behind its operands.
     uint32_t parent = 0, end = 0;
     uint32_t fault = 0;

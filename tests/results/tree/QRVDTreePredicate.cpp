@@ -67,7 +67,8 @@ TEST_F(TreePredicate, JoinsThreeTruthValues) {
   }
   EXPECT_EQ(truthOf(compound("xor", compound("or", T + F) + compound("and", compound("or", F + T) + T) + T)),
             YES);
-  EXPECT_EQ(truthOf(compound("and", T + "<Extension><True/></Extension>")), NO);
+  const std::string note = "<Extension><False/></Extension>";
+  EXPECT_EQ(truthOf(compound("and", note + T + compound("and", note))), YES);
   model->ivPMMLVersion = 1;
   EXPECT_EQ(truthOf(compound("cascade", compound("cascade", "") + F + T)), NO);
 }

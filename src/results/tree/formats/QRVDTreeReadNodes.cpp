@@ -129,7 +129,7 @@ short QRVDTreeNodeCl::updateTestNonVYK(const DOM_Element &firstChild, const QRVD
   for (const std::u16string_view name : names) {
     if (const DOM_Element predicate = getFirstElementChildNamed(name, firstChild)) {
       _predicate.emplace(predicate, model, document);
-      return 0;
+      return _predicate->isReadable() ? short{0} : refuse(msg::nodeWithoutPredicate);
     }
   }
   return refuse(msg::nodeWithoutPredicate);

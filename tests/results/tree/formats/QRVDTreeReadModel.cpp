@@ -109,6 +109,28 @@ TEST_F(TreeReader, WhatCannotBeReadHasItsMessage) {
   }
 }
 
+TEST_F(TreeReader, AnotherMakersSetOfCategoriesIsRefusedWhereverARecordCouldComeToIt) {
+  const std::string first = R"(<SimplePredicate field="SKY" operator="equal" value="sunny"/>)",
+                    last = "<False/>", set = "<SimpleSetPredicate field='SKY' booleanOperator='isIn'/>";
+  const auto either = [](const std::string &operands) {
+    return "<CompoundPredicate booleanOperator='surrogate'>" + operands + "</CompoundPredicate>";
+  };
+  const struct {
+    std::string piece, other;
+    std::vector<int> messages;
+  } cases[] = {{first, either(first + set), {8645, 8660}},
+               {first, either(first + either(either(set) + first)), {8645, 8660}},
+               {first, either("<Predicate field='SKY'/>"), {8645, 8660}},  // of the other version
+               {first, either(first + "<Extension>" + set + "</Extension>"), {}},
+               {first, "<Extension>" + set + "</Extension>" + first, {}},
+               {last, set, {}},
+               {last, either(set), {}}};
+  for (const auto &[piece, other, messages] : cases) {
+    EXPECT_EQ(read(replaced(foreignTree, piece, other)), messages.empty() ? 0 : -2) << other;
+    EXPECT_EQ(raised(), messages) << other;
+  }
+}
+
 TEST_F(TreeReader, NoDepthIsTooMuchButClassesCanBe) {
   std::string children, classes;
   for (int i = 0; i < 30000; ++i) children += "<Node score='no'><False/></Node>";
