@@ -98,7 +98,26 @@ TEST_F(TreeApply, ANumberEqualsItsLimitInAnotherMakersTree) {
     }
 }
 
-// As where no record of the training went, or where shares stand in the place of counts.
+TEST_F(TreeApply, AnotherMakersCountsAreRealNumbersAndOfEqualOnesTheScoreWins) {
+  const struct {
+    const char *yes, *no, *expected;  // where the score is yes, and no comes first among the classes
+  } cases[] = {{"1e+05", "99", "yes 0.999011"}, {"2.9", "2.1", "yes 0.58"},
+               {"2.1", "2.9", "no 0.58"},       {"0.2", "0.6", "no 0.75"},
+               {"3", "3", "yes 0.5"},           {"2", "3", "no 0.6"},
+               {"3e8", "3.5", "yes 1"},         {"1e300", "0.5", "yes 1"},
+               {"INF", "1e400", "yes 0.5"},     {"NaN", "2", "no 1"},
+               {"-1e300", "abc", "yes 1"}};
+  for (const auto &[yes, no, expected] : cases) {
+    const std::string counts =
+        std::string("recordCount=\"") + yes + "\"/><ScoreDistribution value=\"no\" recordCount=\"" + no;
+    ASSERT_EQ(open(replaced(foreignTree, "recordCount=\"6\"/><ScoreDistribution value=\"no\" recordCount=\"4",
+                            counts)),
+              0);
+    EXPECT_EQ(foreign("sunny", null), expected) << yes << ' ' << no;
+  }
+}
+
+// As where no record of the training went. Shares in the place of counts do not tell what is left for later children.
 TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
   // The counts are those of the classes a, b and c, or none.
   const auto node = [](const std::string &score, const std::string &predicate, const std::string &counts,
@@ -118,7 +137,8 @@ TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
     // Where a record ends that lacks its WIND, which is in the parent; or its SKY, between the last two; and in each.
     std::vector<std::string> expected;
   } cases[] = {{"0 3 2", "0 0 0", "0 0 2", "0 3 0", {"b 0.6", "b 0.6", "b ?", "c 1", "b 1"}},
-               {"0 0.6 0.4", "0 1 0", "0 0.2 0.8", "0 0.7 0.3", {"b ?", "b ?", "b 1", "c ?", "b ?"}},
+               {"0 0.6 0.4", "0 1 0", "0 0.2 0.8", "0 0.7 0.3", {"b 0.6", "b ?", "b 1", "c 0.8", "b 0.7"}},
+               {"0 3.5 2.5", "0 0.5 0.5", "0 0 2", "0 3 0", {"b 0.583333", "b 0.6", "b 0.5", "c 1", "b 1"}},
                {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}},
                {"0 3 2", "0 6 4", "0 0 2", "0 3 0", {"b 0.6", "b ?", "b 0.6", "c 1", "b 1"}}};
   const std::pair<QRVRecordValue, QRVRecordValue> records[] = {

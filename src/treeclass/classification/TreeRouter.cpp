@@ -92,6 +92,16 @@ TreePrediction TreeRouter::predictNumber() const {
   return {value, 0};
 }
 
+namespace {
+
+// For another maker's tree, which has no costs. Among equal counts the score wins.
+int classOfMostRecords(std::span<const int32_t> counts, int score) {
+  const auto most = std::ranges::max_element(counts);
+  return counts[score] == *most ? score : static_cast<int>(most - counts.begin());
+}
+
+}  // namespace
+
 TreePrediction TreeRouter::predictClass() {
   ivCounts = ivEnds.front()->_modelGrpCounts;
   for (const TreeNode *end : std::span(ivEnds).subspan(1))
@@ -99,12 +109,16 @@ TreePrediction TreeRouter::predictClass() {
       ivCounts[group] = static_cast<int32_t>(
           std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
 
-  if (ivModel.ivForeignModel && std::ranges::none_of(ivCounts, [](int32_t count) { return count > 0; }))
-    return {ivEnds.front()->_label, TreePrediction::Uncounted};
-  const std::span classes = std::span(ivCounts).first(ivGlobal.ivClassesOfGrowth);
-  const std::optional<int> group = ivGlobal.confidenceForClassOnly
-                                       ? ivGlobal.gainsClassId
-                                       : leastCostClass(classes, ivGlobal.ivCostMatrix, ivCosts);
+  const float score = ivEnds.front()->_label;
+  if (ivModel.ivForeignModel && std::ranges::max(ivCounts) <= 0) return {score, TreePrediction::Uncounted};
+  std::optional<int> group;
+  if (ivGlobal.confidenceForClassOnly)
+    group = ivGlobal.gainsClassId;
+  else if (ivModel.ivForeignModel)
+    group = classOfMostRecords(ivCounts, static_cast<int>(score));
+  else
+    group =
+        leastCostClass(std::span(ivCounts).first(ivGlobal.ivClassesOfGrowth), ivGlobal.ivCostMatrix, ivCosts);
   if (!group) return {0, 0};
   const long total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0L) : 0;
   const float confidence = total == 0 ? 0 : static_cast<float>(ivCounts[*group]) / static_cast<float>(total);

@@ -4,8 +4,8 @@
 // is not known, it goes down both sides. The class is the one that costs least for the training records of
 // all the nodes where it ends.
 //
-// In another maker's tree predicates tell the child, and a record ends where one of them is unknown. A node there may
-// have counted no records: then its score is the class.
+// In another maker's tree predicates tell the child, and a record ends where one of them is unknown. The class is the
+// one with most records there. Among equal ones, and in a node that has counted none, it is the score.
 #pragma once
 
 #include <unordered_map>

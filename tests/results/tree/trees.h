@@ -36,7 +36,7 @@ inline const std::string foreignTree = R"(<PMML version="2.1"><Header copyright=
  <DataField name="WIND" optype="continuous"/></DataDictionary>
 <TreeModel>
  <MiningSchema><MiningField name="PLAY" usageType="predicted"/><MiningField name="SKY"/><MiningField name="WIND"/></MiningSchema>
- <Node score="no"><True/><ScoreDistribution value="yes" recordCount="6.7"/><ScoreDistribution value="no" recordCount="10"/>
+ <Node score="no"><True/><ScoreDistribution value="yes" recordCount="6.0"/><ScoreDistribution value="no" recordCount="10"/>
   <ScoreDistribution value="maybe" recordCount="4"/>
   <Node score="yes"><SimplePredicate field="SKY" operator="equal" value="sunny"/>
    <ScoreDistribution value="yes" recordCount="6"/><ScoreDistribution value="no" recordCount="4"/></Node>

@@ -12,6 +12,7 @@
 //
 // What is pruned lies in an Extension, and is not read.
 #include <algorithm>
+#include <cmath>
 
 #include "QRVDTreeClassifier.h"
 #include "QRVDTreeDOM.h"
@@ -31,22 +32,54 @@ short refuse(msg::Number message, const QRVInserts &inserts = {}) {
 // ---- Counts -----------------------------------------------------------------------------------------------
 
 // In a model with costs, recordCount may hold the cost of the class; the count is in x-recordCount then.
+int32_t ownCount(const DOM_Element &distribution, bool hasCosts, const QRVDOMDocument &document) {
+  const bool isWeighted = hasCosts && distribution.getAttributeNode(u"x-recordCount");
+  int isWhole;
+  return getAttributeText(distribution, isWeighted ? u"x-recordCount" : u"recordCount", document)
+      .asInteger(isWhole);
+}
+
+double foreignCount(const DOM_Element &distribution, const QRVDOMDocument &document) {
+  int isNumber;
+  const double count = getAttributeText(distribution, u"recordCount", document).asRealC(isNumber);
+  return std::isnan(count) ? 0 : count;
+}
+
+// Another maker's counts have fractions where records have weights. Nodes hold whole numbers, so all counts of such a
+// tree are kept as multiples of 2^-places, the smallest that leaves room for the largest count.
+int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document) {
+  constexpr int MostPlaces = 30;
+  double largest = 1;
+  bool areWhole = true;
+  for (const DOM_Element &distribution : top.getElementsByTagName(u"ScoreDistribution")) {
+    const double count = foreignCount(distribution, document);
+    largest = std::max(largest, count);
+    areWhole = areWhole && count == std::trunc(count);
+  }
+  return areWhole ? 0 : std::max(0, MostPlaces - std::ilogb(largest));
+}
+
 void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
-                                        const QRVDTreeHashTable &classes, const QRVDOMDocument &document) {
+                                        const QRVDTreeClassifier &model, const QRVDOMDocument &document,
+                                        int places) {
+  const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
   for (const DOM_Element &element : distribution) {
     const int id = classes.lookup(getAttributeText(element, u"value", document).view());
     if (id < 0) continue;
-    const bool isWeighted = node._global->ivCostMatrixGiven && element.getAttributeNode(u"x-recordCount");
-    int isWhole;
-    node._modelGrpCounts[id] =
-        getAttributeText(element, isWeighted ? u"x-recordCount" : u"recordCount", document)
-            .asInteger(isWhole);
+    if (model.ivForeignModel) {
+      const double count = std::ldexp(foreignCount(element, document), places);
+      node._modelGrpCounts[id] = static_cast<int32_t>(std::clamp<double>(count, INT32_MIN, INT32_MAX));
+    } else {
+      node._modelGrpCounts[id] = ownCount(element, node._global->ivCostMatrixGiven, document);
+    }
   }
 }
 
-void setGrpCountsForDummyNode(QRVDTreeNodeCl &node) {
+void setGrpCountsForDummyNode(QRVDTreeNodeCl &node, int places) {
   const std::vector<int32_t> &all = node._parent->_modelGrpCounts,
                              &first = node._parent->child(0)._modelGrpCounts;
+  // Fractions up to 1 are shares of the classes. What they leave tells nothing about the other children.
+  if (places > 0 && std::ranges::max(all) <= 1 << places) return;
   for (int id = 0; id < node.groups(); ++id)
     node._modelGrpCounts[id] =
         static_cast<int32_t>(std::clamp<long>(long{all[id]} - first[id], INT32_MIN, INT32_MAX));
@@ -63,7 +96,7 @@ struct NodeToRead {
 
 // Reads the label and the counts of a node.
 short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, const QRVDOMDocument &document,
-                     int &hasScoreDistributions) {
+                     int places, int &hasScoreDistributions) {
   QRVDTreeNodeCl &node = *next.node;
   const JString score = getAttributeText(next.element, u"score", document);
   if (score.isEmpty()) return refuse(msg::nodeWithoutScore);
@@ -78,11 +111,11 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
   if (id < 0) return refuse(msg::nodeWithoutScore);  // the dictionary lacks this class
   node._label = static_cast<float>(id);
   if (next.isDummy) {
-    setGrpCountsForDummyNode(node);
+    setGrpCountsForDummyNode(node, places);
     return 0;
   }
   const DOM_NodeList distribution = getElementChildrenNamed(u"ScoreDistribution", next.element);
-  setGrpCountsUsingScoreDistribution(node, distribution, classes, document);
+  setGrpCountsUsingScoreDistribution(node, distribution, model, document, places);
   if (distribution.empty()) {
     hasScoreDistributions = 0;
     node._modelGrpCounts[id] = 1;
@@ -94,13 +127,14 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
 
 short QRVDTreeNodeCl::readTreeXML(const DOM_Element &element, QRVDTreeClassifier &model,
                                   const QRVDOMDocument &document, int &hasScoreDistributions) {
+  const int places = model.ivForeignModel ? placesOfForeignCounts(element, document) : 0;
   std::vector<NodeToRead> pending = {{this, element, getFirstElementChild(element)}};
   for (long counts = 0; !pending.empty(); counts += groups()) {
     if (counts > maxCounts) return QRV_ERROR;
     const NodeToRead next = std::move(pending.back());
     pending.pop_back();
     QRVDTreeNodeCl &node = *next.node;
-    short rc = readPrediction(next, model, document, hasScoreDistributions);
+    short rc = readPrediction(next, model, document, places, hasScoreDistributions);
     if (rc == 0 && &node != this && node.isFirstChild()) {
       rc = model.ivForeignModel ? node._parent->updateTestNonVYK(next.element, model, document)
                                 : node._parent->updateTest(next.element, model.ivFeatures, document);
