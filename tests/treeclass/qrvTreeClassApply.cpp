@@ -98,6 +98,13 @@ TEST_F(TreeApply, ANumberEqualsItsLimitInAnotherMakersTree) {
     }
 }
 
+TEST_F(TreeApply, ACategoryOfAnotherMakerLosesTheBlanksThatARecordLoses) {
+  ASSERT_EQ(open(replaced(foreignTree, "value=\"sunny\"", "value=\"sunny  \"")), 0);
+  EXPECT_EQ(foreign("sunny", null), "yes 0.6");
+  EXPECT_EQ(foreign("sunny   ", null), "yes 0.6");
+  EXPECT_EQ(foreign(" sunny", "5"), "no 1");
+}
+
 TEST_F(TreeApply, AnotherMakersCountsAreRealNumbersAndOfEqualOnesTheScoreWins) {
   const struct {
     const char *yes, *no, *expected;  // where the score is yes, and no comes first among the classes

@@ -7,6 +7,7 @@
 #include "QRVDTreeDOM.h"
 #include "QRVMessages.h"
 #include "QRVMsg.h"
+#include "QRVNumber.h"
 
 using enum QRVTruth;
 
@@ -99,7 +100,7 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
   if (position >= model.ivNumberOfFeatures) return fault(msg::predicateNotEvaluated, {});
   term.feature = position;
   if (const QRVDTreeFeature &feature = *model.ivFeatures[position]; feature.hasCategories()) {
-    term.value = feature.ivHashTable.lookup(text(u"value").view());
+    term.value = feature.ivHashTable.lookup(qrvRemoveTrailingBlanks(text(u"value").view()));
     const bool isEquality = term.relation == QRVRelation::EQUAL || term.relation == QRVRelation::NOT_EQUAL;
     return isEquality ? term : fault(msg::operatorDoesNotSuitCategories, text(u"operator"));
   }
@@ -110,11 +111,11 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
                                                : fault(msg::operatorDoesNotSuitNumbers, text(u"operator"));
 }
 
-// ---- Evaluation -------------------------------------------------------------------------------------------
 bool QRVDTreePredicate::isReadable() const {
   return std::ranges::none_of(ivTerms, [](const Term &term) { return term.kind == UNREADABLE; });
 }
 
+// ---- Evaluation -------------------------------------------------------------------------------------------
 
 QRVTruth QRVDTreePredicate::evaluatePREDICATES(std::span<const float> record,
                                                std::span<const char> known) const {

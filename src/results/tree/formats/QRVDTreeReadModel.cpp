@@ -13,6 +13,7 @@
 #include "QRVDTreeDOM.h"
 #include "QRVMessages.h"
 #include "QRVMsg.h"
+#include "QRVNumber.h"
 
 namespace {
 
@@ -193,8 +194,11 @@ short QRVDTreeClassifier::updateHashTablesNonVYK(const QRVDOMDocument &document)
     const int position = ivFeatureDOMList.getIndex(predicate.getAttribute(u"field"));
     if (position < 0)
       return refuse(msg::predicateFieldNotInModel, {getAttributeText(predicate, u"field", document)});
-    if (QRVDTreeFeature &feature = *ivFeatures[position]; feature.ivType == QRV_FTR_CATEGORICAL)
-      feature.ivHashTable.convert(getAttributeText(predicate, u"value", document).view(), false);
+    QRVDTreeFeature &feature = *ivFeatures[position];
+    if (feature.ivType != QRV_FTR_CATEGORICAL) continue;
+    // Without the blanks at its end, as a record has it.
+    const JString category = getAttributeText(predicate, u"value", document);
+    feature.ivHashTable.convert(qrvRemoveTrailingBlanks(category.view()), false);
   }
   return 0;
 }
