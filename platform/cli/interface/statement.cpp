@@ -48,6 +48,7 @@ size_t Statement::parameterCount() {
 
 SQLRETURN Statement::nextData(void **token) {
   if (!ivNeedsData) throw DatabaseError("HY010", "No statement waits for data.");
+  ivConnection.database();  // there must be one
   while (ivAsked < parameterCount()) {
     const Parameter &parameter = ivParameters[ivAsked++];
     if (!parameter.isSentLater()) continue;

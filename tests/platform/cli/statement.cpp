@@ -138,6 +138,25 @@ TEST_F(StatementTest, ForgetsAnInsertWhoseDataNeverCame) {
   EXPECT_EQ(Statement(client).rows("SELECT COUNT(*) FROM MODELS"), Rows{"0"});
 }
 
+TEST_F(StatementTest, RefusesToInsertForASessionThatHasEnded) {
+  auto session = std::make_unique<hrx::Database>(folder / "other.db", true);
+  auto lent = std::make_unique<hrx::Database::Loan>(*session);
+  session->run("CREATE TABLE T (A BLOB)");
+  Client client;
+  ASSERT_EQ(SQLSetConnectOption(client.dbc, SQL_AUTOCOMMIT, SQL_AUTOCOMMIT_ON), SQL_SUCCESS);
+  Statement insert(client);
+  SQLINTEGER later = SQL_DATA_AT_EXEC;
+  char value = 0;
+  void *asked = nullptr;
+  SQLBindParameter(insert.handle, 1, SQL_PARAM_INPUT, SQL_C_BINARY, SQL_BLOB, 1, 0, &value, 1, &later);
+  ASSERT_EQ(insert.run("INSERT INTO T VALUES (?)"), SQL_NEED_DATA);
+  ASSERT_EQ(SQLParamData(insert.handle, &asked), SQL_NEED_DATA);
+  lent.reset();
+  session.reset();
+  EXPECT_EQ(SQLParamData(insert.handle, &asked), SQL_ERROR);
+  EXPECT_EQ(insert.error(), "08003 There is no connection.");
+}
+
 TEST_F(StatementTest, KeepsWhatFollowsASavepointInTheUnitOfWork) {
   Client client;
   Statement statement(client);
