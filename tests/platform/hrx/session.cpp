@@ -216,6 +216,7 @@ TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
 // Lets SQLite find no memory where ScarceMemory refuses some.
 void shareScarceMemoryWithSQLite() {
   static sqlite3_mem_methods own;
+  if (own.xMalloc) return;  // the test runs once more
   sqlite3_shutdown();
   sqlite3_config(SQLITE_CONFIG_GETMALLOC, &own);
   sqlite3_mem_methods scarce = own;
