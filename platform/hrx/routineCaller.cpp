@@ -11,15 +11,16 @@ namespace hrx {
 constexpr int deepestRoutine = 16;
 
 // What the first library takes with those that it needs, some 40 MiB, and a little more: an object of theirs that finds
-// no memory when it begins would end the process.
-constexpr size_t roomForLibraries = 48 << 20;
+// no memory when it begins would end the process. They write to some 13 MiB of it, which "ulimit -d" limits.
+constexpr size_t roomForLibraries = 48 << 20, roomForTheirData = 14 << 20;
 
 // Throws std::bad_alloc where the system has no such room. What the process itself holds free is of no use to a library.
 static void checkRoom() {
-  void *const room =
-      mmap(nullptr, roomForLibraries, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  void *const room = mmap(nullptr, roomForLibraries, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (room == MAP_FAILED) throw std::bad_alloc();
+  const bool holdsData = mprotect(room, roomForTheirData, PROT_READ | PROT_WRITE) == 0;
   munmap(room, roomForLibraries);
+  if (!holdsData) throw std::bad_alloc();
 }
 
 RoutineCaller::RoutineCaller(Database &database, std::filesystem::path folder, WarningHandler onWarning)

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <session.h>
+#include <sys/resource.h>
 
 #include <ctime>
 #include <sstream>
@@ -211,6 +212,31 @@ TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
                         "SQLSTATE 42601: cannot commit - no transaction is active\n";
   check(
       {{begin + "', 0" + end, messages}, {begin + "; INSERT INTO t VALUES (1)', 1" + end, messages + "1\n"}});
+}
+
+// As under "ulimit -d": the process may write to this many MiB more than now.
+std::string answerWithRoomForData(size_t room) {
+  const Folder folder;
+  std::istringstream statements("CALL qrv_double('a', ?);");
+  std::ostringstream output;
+  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
+  size_t data = 0;  // kB
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    if (word == "VmData:") status >> data;
+  }
+  rlimit usual{};
+  getrlimit(RLIMIT_DATA, &usual);
+  const rlimit lower = {(data << 10) + (room << 20), usual.rlim_max};
+  setrlimit(RLIMIT_DATA, &lower);
+  session.run(statements, {});
+  setrlimit(RLIMIT_DATA, &usual);
+  return output.str();
+}
+
+TEST(Session, loadsTheExtenderWhereItsDataHasRoom) {
+  EXPECT_EQ(answerWithRoomForData(32), "aa\n");
+  EXPECT_EQ(answerWithRoomForData(8), "SQLSTATE HY001: The memory is exhausted.\n");
 }
 
 // Lets SQLite find no memory where ScarceMemory refuses some.
