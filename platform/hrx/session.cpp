@@ -74,8 +74,10 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
       ivResults(results),
       ivMessages(messages),
       ivRoutines(readRoutines(extender / "routines.txt")),
-      ivCaller(ivDatabase, extender,
-               [this](const std::string &sqlState, const std::string &text) { report(sqlState, text); }) {
+      ivCaller(ivDatabase, extender, [this](const std::string &sqlState, const std::string &text) {
+        report(sqlState, text);
+        nameErrorLog();
+      }) {
   ivDatabase.defineFunction("pmml", 1, [this](std::span<const Value> inputs) {
     return pmml(inputs[0], static_cast<size_t>(sqlite3_limit(ivDatabase.handle(), SQLITE_LIMIT_LENGTH, -1)));
   });
@@ -197,10 +199,7 @@ void Session::print(std::span<const Value> row) {
 void Session::reportException() {
   const auto [sqlState, text] = currentFailure();
   report(sqlState, text);
-  try {
-    if (sqlState.starts_with(extendersErrors)) nameErrorLog();
-  } catch (const std::bad_alloc &) {  // it is named another time
-  }
+  if (sqlState.starts_with(extendersErrors)) nameErrorLog();
 }
 
 void Session::report(std::string_view sqlState, std::string_view text) {
@@ -212,10 +211,13 @@ void Session::report(std::string_view sqlState, std::string_view text) {
 // A routine can answer with 70 bytes only, and only with the last of its messages.
 void Session::nameErrorLog() {
   if (ivHasNamedErrorLog) return;
-  const std::filesystem::path log = errorLog();
-  if (std::error_code ignored; !is_regular_file(log, ignored)) return;
-  ivMessages << "More in the error log: " << log.native() << std::endl;
-  ivHasNamedErrorLog = true;
+  try {
+    const std::filesystem::path log = errorLog();
+    if (std::error_code ignored; !is_regular_file(log, ignored)) return;
+    ivMessages << "More in the error log: " << log.native() << std::endl;
+    ivHasNamedErrorLog = true;
+  } catch (const std::bad_alloc &) {  // it is named another time
+  }
 }
 
 }  // namespace hrx

@@ -15,8 +15,8 @@ namespace {
 
 // Runs a script on a fresh database with the routines of the folder extender/; gives results and messages in
 // order.
-std::string answerTo(const std::string &script, bool keepGoing = true) {
-  setenv("QRV_JW_ERRORFILE", "NONE", true);
+std::string answerTo(const std::string &script, bool keepGoing = true, const std::string &errorLog = "NONE") {
+  setenv("QRV_JW_ERRORFILE", errorLog.c_str(), true);
   const Folder folder;
   std::istringstream statements(script);
   std::ostringstream output;
@@ -109,6 +109,14 @@ TEST(Session, reportsHowARoutineEnds) {
        {"CALL qrv_double('abcdef', ?);", "SQLSTATE 39000: The result \"doubled\" is longer than its room.\n"},
        {"SELECT udf_end('', '38M01');", "SQLSTATE 38M01: as asked\n"},
        {"SELECT udf_end('', '01HM0');", "SQLSTATE 01HM0: as asked\ndone\n"}});
+}
+
+TEST(Session, namesTheErrorLogBehindAWarningToo) {
+  const Folder folder;
+  const std::string log = folder / "log";
+  std::ofstream(log) << "all of it";
+  EXPECT_EQ(answerTo("CALL qrv_end('01HM0', 'careful', ?); CALL qrv_end('38M01', 'wrong', ?);", true, log),
+            "SQLSTATE 01HM0: careful\nMore in the error log: " + log + "\ndone\nSQLSTATE 38M01: wrong\n");
 }
 
 TEST(Session, outlivesAnExceptionThatLeavesARoutine) {
