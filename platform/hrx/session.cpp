@@ -95,10 +95,10 @@ Session::Session(const std::string &databaseFile, const std::filesystem::path &e
 bool Session::run(std::istream &text, const Manner &manner) {
   bool succeeded = true;
   Script script(text, manner.prompts ? &ivResults : nullptr);
-  ivScriptName = manner.scriptName;
+  ivPlace.script = manner.scriptName;
   while (true) {
     try {
-      ivLine = script.nextLine();
+      ivPlace.line = script.nextLine();
       const auto statement = script.next();
       if (!statement) break;
       execute(*statement);
@@ -114,14 +114,16 @@ bool Session::run(std::istream &text, const Manner &manner) {
 }
 
 void Session::end() {
-  if (ivTransaction.hasChanges())
-    report("01000", "The last transaction was not committed: its changes are undone.");
+  if (!ivTransaction.hasChanges()) return;
+  ivPlace = ivTransactionPlace;
+  report("01000", "The last transaction was not committed: its changes are undone.");
 }
 
 void Session::execute(std::string_view statement) {
   TokenReader tokens(statement);
   if (tokens.atEnd() || tokens.next().is(";")) return;
-  ivLine += std::count(statement.data(), tokens.next().text.data(), '\n');
+  ivPlace.line += std::count(statement.data(), tokens.next().text.data(), '\n');
+  if (!ivTransaction.isOpen()) ivTransactionPlace = ivPlace;  // this statement may begin one
   if (tokens.takeIf("CALL")) {
     call(tokens);
   } else {
@@ -204,7 +206,7 @@ void Session::reportException() {
 
 void Session::report(std::string_view sqlState, std::string_view text) {
   ivResults.flush();  // so that both streams read in order at a terminal
-  if (!ivScriptName.empty()) ivMessages << ivScriptName << ':' << ivLine << ": ";
+  if (!ivPlace.script.empty()) ivMessages << ivPlace.script << ':' << ivPlace.line << ": ";
   ivMessages << "SQLSTATE " << sqlState << ": " << text << std::endl;
 }
 

@@ -56,8 +56,12 @@ private:
   std::ostream &ivMessages;
   std::vector<Routine> ivRoutines;
   RoutineCaller ivCaller;
-  std::string ivScriptName;
-  long ivLine = 0;  // of the running statement
+  struct Place {
+    std::string script;
+    long line = 0;
+  };
+  Place ivPlace;             // of the running statement
+  Place ivTransactionPlace;  // of the one that has begun the last transaction
   bool ivHasNamedErrorLog = false;
 };
 

@@ -23,6 +23,7 @@ public:
   // To be called after each one that has failed: SQLite may have rolled the transaction back with it.
   void forgetWhatHasEnded();
 
+  bool isOpen() const { return !sqlite3_get_autocommit(ivDatabase.handle()); }
   // Whether there are changes that only a COMMIT would keep.
   bool hasChanges() const;
 
@@ -32,7 +33,6 @@ public:
   void endCall(bool succeeded);
 
 private:
-  bool isOpen() const { return !sqlite3_get_autocommit(ivDatabase.handle()); }
   bool isMarked();
 
   Database &ivDatabase;

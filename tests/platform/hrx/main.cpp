@@ -58,6 +58,10 @@ TEST_F(Command, tellsOfChangesThatNobodyCommits) {
   const std::string output = hrx("a.db < read.sql");
   EXPECT_TRUE(output.starts_with("<DataMining") && output.ends_with("</DataMining>\n0\n")) << output;
   EXPECT_EQ(hrx("a.db < write.sql"), lost + "0\n");
+  write("begin.sql", "CREATE TABLE U (A);\n\nBEGIN;\nINSERT INTO U\n  VALUES (1);\n-- the end\n\n");
+  write("more.sql", "-- more\nSAVEPOINT S;\nINSERT INTO U VALUES (2);\n");
+  EXPECT_EQ(hrx("b.db begin.sql more.sql"), "begin.sql:3: " + lost + "0\n");
+  EXPECT_EQ(hrx("b.db more.sql"), "more.sql:2: " + lost + "0\n");
 }
 
 TEST_F(Command, stopsAllScriptsAtAnErrorUnlessItKeepsGoing) {
