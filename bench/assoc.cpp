@@ -90,6 +90,16 @@ void divisors(Baskets &baskets, int count) {
   });
 }
 
+// So many items that the counters of their pairs take ten times the budget. Hardly any pair is frequent.
+void scattered(Baskets &baskets, int count) {
+  std::minstd_rand generator;
+  baskets.fill(count, [&](int) {
+    std::set<int> items;
+    while (items.size() < 12) items.insert(generator() % 25000);
+    return items;
+  });
+}
+
 struct Case {
   void (*fill)(Baskets &, int);
   int count;
@@ -159,7 +169,8 @@ void phases(benchmark::State &state, Case data) {
 }
 
 constexpr Case Market = {market, 100000, "-supcnt 100"}, Dense = {dense, 3000, "-supcnt 1300", 3},
-               Deep = {divisors, 2000, "-supcnt 20"}, Wide = {divisors, 20000, "-supcnt 20", 3};
+               Deep = {divisors, 2000, "-supcnt 20"}, Wide = {divisors, 20000, "-supcnt 20", 3},
+               Scattered = {scattered, 100000, "-supcnt 3"};
 constexpr Case Million = {market, 1000000, "-supcnt 1000"},
                MillionInLittleMemory = {market, 1000000, "-supcnt 1000 -buf 16"};
 
@@ -168,6 +179,7 @@ BENCHMARK_CAPTURE(call, market, Market)->UseManualTime()->Iterations(5)->Unit(be
 BENCHMARK_CAPTURE(call, dense, Dense)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, deep, Deep)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, wide, Wide)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(call, scattered, Scattered)->UseManualTime()->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, million, Million)->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(call, millionInLittleMemory, MillionInLittleMemory)
     ->UseManualTime()

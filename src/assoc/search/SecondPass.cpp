@@ -83,6 +83,7 @@ std::unique_ptr<HashTree> PairCounters::findLarge(int64_t budget, HashTree *nega
 
 // The last row of a batch may overdraw the budget.
 bool PairCounters::nextBatch(int64_t budget) {
+  const int64_t mostCells = (budget + budget / 8) / (CounterBytes * ivCopies);
   ivRowStart.clear();
   size_t size = 0;
   for (ivFirst = ivEnd; ivEnd < ivRows && budget > 0; ++ivEnd) {
@@ -90,10 +91,17 @@ bool PairCounters::nextBatch(int64_t budget) {
     size += rowLength(ivEnd);
     budget -= CounterBytes * ivCopies * rowLength(ivEnd);
   }
-  ivCounts.clear();
-  ivCounts.shrink_to_fit();
-  ivCounts.resize(size);
-  ivLastCustomer.assign(ivCopies == 2 ? size : 0, -1);
+  // To get new memory can take longer than to count. So a batch uses that of the last one, unless it needs more or the
+  // large pairs have grown by an eighth of it. The old memory goes first; the new has room for one more long row.
+  const auto fill = [&](std::vector<int32_t> &cells, int32_t value) {
+    if (cells.capacity() < size || static_cast<int64_t>(cells.capacity()) > mostCells) {
+      cells = std::vector<int32_t>();
+      cells.reserve(size + rowLength(ivFirst));
+    }
+    cells.assign(size, value);
+  };
+  fill(ivCounts, 0);
+  if (ivCopies == 2) fill(ivLastCustomer, -1);
   return ivEnd > ivFirst;
 }
 

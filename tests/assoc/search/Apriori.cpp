@@ -230,6 +230,23 @@ TEST(Apriori, PairsAreCountedInBatchesOrNotAtAll) {
   EXPECT_EQ(messages.take(), 8010);
 }
 
+// A batch counts in the memory of the last one.
+TEST(Apriori, ABatchOfPairsForgetsTheCustomersOfTheLast) {
+  const Messages messages;
+  Texts baskets = {""};
+  for (int item = 0; item < 60; ++item) {
+    baskets.push_back(std::to_string(item));
+    baskets.front() += " " + baskets.back();
+  }
+  Shop shop(rowsOf(baskets));
+  shop.prepare("-cust -supcnt 2");
+  EXPECT_NE(shop.search().mk_second_pass(7000, nullptr, {}), nullptr);
+  int64_t pairs = 0;
+  for (const AlgStat::Row &row : shop.stat.rows) pairs += row.candsup;
+  EXPECT_EQ(pairs, 60 * 59 / 2);
+  EXPECT_GT(shop.stat.pass_no(), 0);
+}
+
 TEST(Apriori, ACustomerCountsOnce) {
   const Messages messages;
   Shop shop({});
