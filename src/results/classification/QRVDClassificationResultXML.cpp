@@ -52,6 +52,7 @@ short QRVDClassificationResult::loadResults(const QRVDMemData &data, const QRVLa
 
 short QRVDClassificationResult::loadResults(const QRVDOMDocument &document) {
   resetResults();
+  forgetTold();
   const DOM_Element dictionary = qrvFindSection(document, "DataDictionary");
   short rc = readDataDictionary(document, dictionary);
   if (rc < 0) return rc;

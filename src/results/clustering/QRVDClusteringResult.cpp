@@ -21,9 +21,14 @@ void QRVDClusteringResult::resetMembers() {
   ivClusteringFields.clear();
   ivCenterFields.clear();
   ivDefaultCompareFunction = QRVString();
-  ivScore = ivAccuracy = 0;
-  ivNbOfPasses = 0;
   QRVDBasicDescrStatsResult::resetMembers();
+}
+
+void QRVDClusteringResult::forgetTold() {
+  ivScore.forget();
+  ivAccuracy.forget();
+  ivNbOfPasses.forget();
+  QRVDBasicDescrStatsResult::forgetTold();
 }
 
 QRVDKeyFigures QRVDClusteringResult::getKeyFigures() const {
@@ -34,7 +39,7 @@ QRVDKeyFigures QRVDClusteringResult::getKeyFigures() const {
 
 short QRVDClusteringResult::setNbOfPasses(long passes) {
   if (passes <= 0) return qrvRefuse(msg::passCountNotValid, {passes, getName()});
-  ivNbOfPasses = passes;
+  ivNbOfPasses.set(passes);
   return 0;
 }
 

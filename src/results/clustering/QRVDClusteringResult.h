@@ -94,14 +94,14 @@ public:
 
   // ---- The run --------------------------------------------------------------------------------------------
   // The Condorcet value of the whole clustering is its score.
-  double getScore() const { return ivScore; }
-  void setScore(double score) { ivScore = score; }
-  double getCondorcetValue() const { return ivScore; }
-  void setCondorcetValue(double value) { ivScore = value; }
-  long getNbOfPasses() const { return ivNbOfPasses; }
+  double getScore() const { return *ivScore; }
+  void setScore(double score) { ivScore.set(score); }
+  double getCondorcetValue() const { return *ivScore; }
+  void setCondorcetValue(double value) { ivScore.set(value); }
+  long getNbOfPasses() const { return *ivNbOfPasses; }
   short setNbOfPasses(long passes);  // at least one
-  double getAccuracy() const { return ivAccuracy; }
-  void setAccuracy(double accuracy) { ivAccuracy = accuracy; }
+  double getAccuracy() const { return *ivAccuracy; }
+  void setAccuracy(double accuracy) { ivAccuracy.set(accuracy); }
 
   // ---- PMML (QRVDClusteringResultXML.cpp) -----------------------------------------------------------------
   // Both return 1 for a document without clusters.
@@ -136,6 +136,7 @@ public:
   short loadResultsV6(std::istream &in) { return QRVDBasicDescrStatsResult::loadResults(in); }
 
 private:
+  void forgetTold() override;
   short readText(QRVDTextReader &in) override;
   short readTextV1(QRVDTextReader &in);
 
@@ -165,6 +166,6 @@ private:
   std::unordered_map<const QRVField *, QRVDClusteringField> ivClusteringFields;
   std::vector<QRVDNormalizedField> ivCenterFields;
   QRVString ivDefaultCompareFunction;
-  double ivScore = 0, ivAccuracy = 0;
-  long ivNbOfPasses = 0;
+  QRVDToldValue<double> ivScore, ivAccuracy;
+  QRVDToldValue<long> ivNbOfPasses;
 };

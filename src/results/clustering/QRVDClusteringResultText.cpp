@@ -100,7 +100,7 @@ short QRVDClusteringResult::saveResultsV6(std::ostream &stream) const {
   QRVDTextWriter out(stream);
   writeCommonHeader(stream);
   out << cvTextKeyword << " 6.2\n";
-  writeStatistics(out, ivScore, 6.2);
+  writeStatistics(out, getScore(), 6.2);
 
   const FieldLists fields(*this);
   out << "weighting-flags\n";
@@ -113,7 +113,7 @@ short QRVDClusteringResult::saveResultsV6(std::ostream &stream) const {
     writeList(out, *this, list, &QRVDClusteringField::distanceUnit, 0.0);
   for (const Fields &list : {fields.minedContinuous, fields.minedDiscrete})
     writeList(out, *this, list, &QRVDClusteringField::quality, 0.0);
-  out << ivAccuracy << '\n' << ivNbOfPasses << '\n';
+  out << getAccuracy() << '\n' << getNbOfPasses() << '\n';
 
   for (const QRVDCluster *cluster : getClusters()) {
     out << ' ' << cluster->score << ' ' << cluster->useMode << '\n';
@@ -153,12 +153,12 @@ short QRVDClusteringResult::readText(QRVDTextReader &in) {
   if (const short rc = readCommonHeader(in, {cvTextKeyword}); rc < 0) return rc;
   const QRVString version = in.words().readToken();
   if (version == "2.0")
-    setVersionNumber(2.0);
+    ivVersionNumber.tell(2.0);
   else
-    setVersionNumber(version == "6.1" ? 6.1 : 6.2);
+    ivVersionNumber.tell(version == "6.1" ? 6.1 : 6.2);
   TextSection section;
   if (const short rc = loadResults(in, getVersionNumber(), section); rc < 0) return rc;
-  ivScore = section.score;
+  ivScore.tell(section.score);
 
   const FieldLists fields(*this);
   if (version > QRVString("2.0")) {  // compared as texts
@@ -175,8 +175,8 @@ short QRVDClusteringResult::readText(QRVDTextReader &in) {
     if (use.distanceUnit == 0) use.distanceUnit.reset();
   for (const Fields &list : {fields.minedContinuous, fields.minedDiscrete})
     readList<double>(in, *this, list, &QRVDClusteringField::quality);
-  ivAccuracy = in.real();
-  ivNbOfPasses = in.integer();
+  ivAccuracy.tell(in.real());
+  ivNbOfPasses.tell(in.integer());
 
   for (QRVDBasicPartition &members : section.partitions) {
     QRVDCluster cluster(std::move(members));
@@ -192,8 +192,7 @@ short QRVDClusteringResult::readText(QRVDTextReader &in) {
 short QRVDClusteringResult::readTextV1(QRVDTextReader &in) {
   TextSection section;
   if (const short rc = loadResultsV1(in, section); rc < 0) return rc;
-  setVersionNumber(cvApplicationVersion);
-  ivScore = section.score;
+  ivScore.tell(section.score);
   for (QRVDBasicPartition &members : section.partitions) {
     QRVDCluster cluster(std::move(members));
     cluster.score = in.real();

@@ -35,7 +35,7 @@ short QRVDClusteringResult::writeModelElement(QRVUXMLostream &out) const {
     out.writeAttr("algorithmName", kind->algorithm);
   }
   out.writeAttr("numberOfClusters", ivForApplication.size());
-  qrvWriteQualityXML(out, ivScore);
+  qrvWriteQualityXML(out, getScore());
   saveClusterSimilarities(out);
   writeMiningSchema(out);
   if (const short rc = writeModelStats(out); rc < 0) return rc;
@@ -62,11 +62,11 @@ short QRVDClusteringResult::loadResults(const QRVDOMDocument &document) {
     return rc < 0;
   };
   resetResults();
-  setVersionNumber(cvApplicationVersion);
+  forgetTold();
   const DOM_Element header = qrvFindSection(document, "Header");
   if (fails(readPMMLHeader(document, header))) return status;
   constexpr double foreignVersion = 8.0;  // stands for that of any other application
-  if (!ivOwnModel) setVersionNumber(foreignVersion);
+  if (!ivOwnModel) ivVersionNumber.tell(foreignVersion);
   DOM_Element task;
   document.getNextElementSiblingWithName(header, "MiningBuildTask", task);
   if (task && fails(readSettings(document, task))) return status;
@@ -108,7 +108,9 @@ short QRVDClusteringResult::readModelAttributes(const QRVDOMDocument &document, 
       return refuseAttribute("functionName");
     if (function != "clustering") return qrvRefuse(msg::valueMissing, {function, "functionName"});
   }
-  qrvReadReal(document, model, "x-quality", ivScore);
+  double quality = getScore();
+  qrvReadReal(document, model, "x-quality", quality);
+  ivScore.tell(quality);
   return 0;
 }
 

@@ -46,6 +46,14 @@ short QRVDResult::loadResults(const QRVDMemData &, const QRVLangContext *) {
   return QRV_ERROR;
 }
 
+void QRVDResult::forgetTold() {
+  ivMiningSettings.forget();
+  ivVersionNumber.forget();
+  ivOutlierTreatment = QRV_AS_IS;
+  ivPMMLVersion = 0;
+  ivOwnModel = true;
+}
+
 short QRVDResult::exceptionMessageNL(const QRVString &text) {
   return qrvRefuse(msg::textWithControlCharacter, {text});
 }

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "QRVDMemData.h"
+#include "QRVDToldValue.h"
 #include "QRVNumericField.h"
 #include "QRVResultType.h"
 #include "QRVUXMLostream.h"
@@ -72,11 +73,11 @@ public:
   const QRVString &getResultFile() const { return ivResultFile; }
   short updateResultFile(const QRVString &fileName);  // refuses an empty one
   // The document of the task that the model is built by; it becomes a part of the model.
-  const QRVString &getMiningSettings() const { return ivMiningSettings; }
-  void setMiningSettings(const QRVString &document) { ivMiningSettings = document; }
+  const QRVString &getMiningSettings() const { return *ivMiningSettings; }
+  void setMiningSettings(const QRVString &document) { ivMiningSettings.set(document); }
   // Of the application that made the result.
-  double getVersionNumber() const { return ivVersionNumber; }
-  void setVersionNumber(double version) { ivVersionNumber = version; }
+  double getVersionNumber() const { return *ivVersionNumber; }
+  void setVersionNumber(double version) { ivVersionNumber.set(version); }
   // The paths outlive the result. They arrange the values of its active discrete fields.
   void setTaxonomyPaths(std::vector<const QRVDTaxonomyPath *> paths) { ivTaxonomyPaths = std::move(paths); }
 
@@ -148,8 +149,8 @@ public:
   void writeCommonHeader(std::ostream &out) const;  // without samples
   static void writeOffsetBase(std::ostream &out, long base);
   static short readCommonHeader(QRVDTextReader &in, QRVDTextHeader &header, const QRVString &fileName);
-  // Takes the type, keeps where the samples lie, and forgets what was kept of an earlier file. The result stays as it
-  // was unless these words follow.
+  // Takes the type, keeps where the samples lie, and forgets an earlier text. The result stays as it was unless these
+  // words follow.
   short readCommonHeader(QRVDTextReader &in, std::initializer_list<const char *> words = {});
   static short checkCommonHeader(std::istream &in);  // only passes over it
   void loadResultRest(std::istream &in);
@@ -171,7 +172,11 @@ protected:
   // Initializes the result with the fields of another one, all active. That one loses them.
   short takeFieldsOf(QRVDResult &other);
   void resetFields();  // forgets all fields; its own ones end
-  void forgetTextFile();  // that the result was read from
+
+  // Before a whole document is read: forgets what an earlier reading has told, apart from the fields. What follows the
+  // sections in the result's file stays: it may have no other copy.
+  virtual void forgetTold();
+  void forgetText();  // before a whole text, which has its own rest and samples: forgets these, too
 
   // ---- The sections of a document (QRVDResultXML.cpp tells their files) -----------------------------------
   // In what the documents of the kinds of results differ, apart from their model element.
@@ -202,14 +207,15 @@ protected:
   QRV_OutlierTreatment ivOutlierTreatment = QRV_AS_IS;
   double ivPMMLVersion = 0;
   bool ivOwnModel = true;
+  QRVDToldValue<QRVString> ivMiningSettings;
+  QRVDToldValue<double> ivVersionNumber;
 
 private:
   void readMiningField(const QRVDOMDocument &document, const DOM_Node &element,
                        std::unique_ptr<QRVField> field);
 
   QRV_ResultType ivResultType;
-  QRVString ivName, ivResultFile, ivMiningSettings;
-  double ivVersionNumber = 0;
+  QRVString ivName, ivResultFile;
   std::vector<const QRVDTaxonomyPath *> ivTaxonomyPaths;
 
   // Of the text result file that the result was read from: what it gives back when it is written again.

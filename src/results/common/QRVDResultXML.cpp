@@ -66,17 +66,17 @@ short QRVDResult::readPMMLHeader(const QRVDOMDocument &document, const DOM_Eleme
   ivOwnModel = std::ranges::equal(name, cvApplication) || name == scoringApplication;
   double version = 0;
   if (ivOwnModel && document.getAttributeValue(application, "version", version) == 0 && version > 0)
-    ivVersionNumber = version;
+    ivVersionNumber.tell(version);
   return 0;
 }
 
 // ---- MiningBuildTask --------------------------------------------------------------------------------------
 
 short QRVDResult::writeSettings(QRVUXMLostream &out) const {
-  if (!ivMiningSettings.startsWith("<")) return 1;
+  if (!getMiningSettings().startsWith("<")) return 1;
   out.startElem("MiningBuildTask");
   out.startElem("Extension");
-  out.writePCDATA(ivMiningSettings.view());
+  out.writePCDATA(getMiningSettings().view());
   out.endElem("Extension");
   out.endElem("MiningBuildTask");
   return 0;
@@ -93,6 +93,6 @@ short QRVDResult::readSettings(const QRVDOMDocument &document, const DOM_Element
   QRVString task;
   document.getContent(extension, task);
   if (!task.startsWith("<")) return QRV_WARNING;
-  ivMiningSettings = std::move(task);
+  ivMiningSettings.tell(std::move(task));
   return 0;
 }

@@ -11,16 +11,20 @@ QRVDPredictionResult::QRVDPredictionResult(short &rc, const QRVString &name, con
 
 void QRVDPredictionResult::resetMembers() {
   ivPredictedFieldName = {};
-  ivMeanOfPredictedField = 0;
-  ivNbOfPredictedValues = 1;
   ivPredictedValues.clear();
   ivQuantileLabels = ivQuantiles = ivOriginalQuantiles = std::nullopt;
-  ivUseMode = QRV_BUILD_MODE;
-  ivNbOfPasses = 0;
-  setErrors({});
-  setAccuracy(0);
   ivAuxiliary = {};
   QRVDBasicDescrStatsResult::resetMembers();
+}
+
+void QRVDPredictionResult::forgetTold() {
+  ivErrors.forget();
+  ivAccuracy.forget();
+  ivMeanOfPredictedField.forget();
+  ivNbOfPredictedValues.forget();
+  ivUseMode.forget();
+  ivNbOfPasses.forget();
+  QRVDBasicDescrStatsResult::forgetTold();
 }
 
 // ---- Regions ----------------------------------------------------------------------------------------------

@@ -26,22 +26,22 @@ public:
     double rootMeanSquared = 0, average = 0, maximum = 0, normalized = 0;
     bool operator==(const Errors &) const = default;
   };
-  const Errors &getErrors() const { return ivErrors; }
-  void setErrors(const Errors &errors) { ivErrors = errors; }
-  double getRootMeanSquaredError() const { return ivErrors.rootMeanSquared; }
-  double getAvgError() const { return ivErrors.average; }
-  double getMaxError() const { return ivErrors.maximum; }
-  double getNormalizedError() const { return ivErrors.normalized; }
+  const Errors &getErrors() const { return *ivErrors; }
+  void setErrors(const Errors &errors) { ivErrors.set(errors); }
+  double getRootMeanSquaredError() const { return getErrors().rootMeanSquared; }
+  double getAvgError() const { return getErrors().average; }
+  double getMaxError() const { return getErrors().maximum; }
+  double getNormalizedError() const { return getErrors().normalized; }
 
   // The accuracy is the score.
-  double getAccuracy() const { return ivAccuracy; }
-  void setAccuracy(double accuracy) { ivAccuracy = accuracy; }
-  double getScore() const { return ivAccuracy; }
-  void setScore(double score) { ivAccuracy = score; }
+  double getAccuracy() const { return *ivAccuracy; }
+  void setAccuracy(double accuracy) { ivAccuracy.set(accuracy); }
+  double getScore() const { return *ivAccuracy; }
+  void setScore(double score) { ivAccuracy.set(score); }
 
-private:
-  Errors ivErrors;
-  double ivAccuracy = 0;
+protected:
+  QRVDToldValue<Errors> ivErrors;
+  QRVDToldValue<double> ivAccuracy;
 };
 
 struct QRVDRegion : QRVDBasicPartition, QRVDPredictionQuality {
@@ -76,11 +76,11 @@ public:
   // The name is kept even when no field has it, which is an error; an empty one only takes the old one away.
   short setPredictedFieldName(const QRVString &name);
   QRVString getPredictedFieldName() const;  // else that of the field with this usage; empty for none
-  double getMeanOfPredictedField() const { return ivMeanOfPredictedField; }
-  void setMeanOfPredictedField(double mean) { ivMeanOfPredictedField = mean; }
+  double getMeanOfPredictedField() const { return *ivMeanOfPredictedField; }
+  void setMeanOfPredictedField(double mean) { ivMeanOfPredictedField.set(mean); }
   // Of a categorical predicted field, only so many of its first values are predicted. A document names them.
-  long getNbOfPredictedValues() const { return ivNbOfPredictedValues; }
-  void setNbOfPredictedValues(long count) { ivNbOfPredictedValues = count; }
+  long getNbOfPredictedValues() const { return *ivNbOfPredictedValues; }
+  void setNbOfPredictedValues(long count) { ivNbOfPredictedValues.set(count); }
   const std::vector<QRVString> &getPredictedValues() const { return ivPredictedValues; }
   void setPredictedValues(std::vector<QRVString> values) { ivPredictedValues = std::move(values); }
 
@@ -93,10 +93,10 @@ public:
   void setOriginalQuantiles(Numbers quantiles) { ivOriginalQuantiles = std::move(quantiles); }
 
   // ---- The run --------------------------------------------------------------------------------------------
-  QRV_UseMode getUseMode() const { return ivUseMode; }
-  void setUseMode(QRV_UseMode useMode) { ivUseMode = useMode; }
-  long getNbOfPasses() const { return ivNbOfPasses; }
-  void setNbOfPasses(long passes) { ivNbOfPasses = passes; }
+  QRV_UseMode getUseMode() const { return *ivUseMode; }
+  void setUseMode(QRV_UseMode useMode) { ivUseMode.set(useMode); }
+  long getNbOfPasses() const { return *ivNbOfPasses; }
+  void setNbOfPasses(long passes) { ivNbOfPasses.set(passes); }
 
   // ---- PMML (QRVDPredictionResultXML.cpp) -----------------------------------------------------------------
   // QRVDReadXML.h tells the rules of the readers.
@@ -122,6 +122,7 @@ public:
 private:
   static constexpr double cvVersion = 6.1;
 
+  void forgetTold() override;
   void adoptPartition(QRVDBasicPartition partition) override;
   short writeModelElement(QRVUXMLostream &out) const override;
   void numberActiveFields();
@@ -130,12 +131,12 @@ private:
   short readTextV1(QRVDTextReader &in);
 
   QRVString ivPredictedFieldName;
-  double ivMeanOfPredictedField = 0;
-  long ivNbOfPredictedValues = 1;
+  QRVDToldValue<double> ivMeanOfPredictedField;
+  QRVDToldValue<long> ivNbOfPredictedValues = 1;
   std::vector<QRVString> ivPredictedValues;
   Numbers ivQuantileLabels, ivQuantiles, ivOriginalQuantiles;
-  QRV_UseMode ivUseMode = QRV_BUILD_MODE;
-  long ivNbOfPasses = 0;
+  QRVDToldValue<QRV_UseMode> ivUseMode = QRV_BUILD_MODE;
+  QRVDToldValue<long> ivNbOfPasses;
 
   // What a text result file holds for its maker; it is only kept.
   struct Auxiliary {

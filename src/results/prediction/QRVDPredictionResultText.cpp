@@ -49,12 +49,12 @@ short QRVDPredictionResult::saveResultsV6(std::ostream &stream) const {
   out << cvKeyword << " 6.1\n";
   writeStatistics(out, getAccuracy(), cvVersion);
 
-  out << ivUseMode << ' ';
+  out << getUseMode() << ' ';
   writeErrors(out, getErrors());
-  out << ivNbOfPasses << ' ' << ivNbOfPredictedValues << '\n';
+  out << getNbOfPasses() << ' ' << getNbOfPredictedValues() << '\n';
   out << ivAuxiliary.count1 << ' ' << ivAuxiliary.count2 << (ivPredictedFieldName.isEmpty() ? "" : " ");
   out.line(ivPredictedFieldName);
-  out << ivMeanOfPredictedField << '\n';
+  out << getMeanOfPredictedField() << '\n';
   QRVArrayIO<long>::saveNumeric(stream, ivAuxiliary.list1.get());
   QRVArrayIO<long>::saveNumeric(stream, ivAuxiliary.list2.get());
   QRVArrayIO<double>::saveNumeric(stream, ivAuxiliary.values.get());
@@ -94,7 +94,7 @@ short QRVDPredictionResult::readText(QRVDTextReader &in) {
   if (in.words().checkOptionalToken(cvKeyword)) return readTextV1(in);
   if (const short rc = readCommonHeader(in, {cvKeyword}); rc < 0) return rc;
   const QRVString version = in.words().readToken();
-  setVersionNumber(version == "2.0" ? 2.0 : cvVersion);
+  ivVersionNumber.tell(version == "2.0" ? 2.0 : cvVersion);
   return loadResultsV2up(in, version);
 }
 
@@ -102,17 +102,17 @@ short QRVDPredictionResult::loadResultsV2up(QRVDTextReader &in, const QRVString 
   const bool isAfter2 = version > QRVString("2.0");  // compared as texts
   TextSection section;
   if (const short rc = loadResults(in, getVersionNumber(), section); rc < 0) return rc;
-  setAccuracy(section.score);
+  ivAccuracy.tell(section.score);
 
-  ivUseMode = in.code<QRV_UseMode>();
-  setErrors(readErrors(in));
+  ivUseMode.tell(in.code<QRV_UseMode>());
+  ivErrors.tell(readErrors(in));
   if (!in.isAtLineEnd()) {
-    ivNbOfPasses = in.integer();
-    if (!in.isAtLineEnd()) ivNbOfPredictedValues = in.count();
+    ivNbOfPasses.tell(in.integer());
+    if (!in.isAtLineEnd()) ivNbOfPredictedValues.tell(in.count());
     ivAuxiliary.count1 = in.integer();
     ivAuxiliary.count2 = in.integer();
     ivPredictedFieldName = in.line();
-    if (isAfter2) ivMeanOfPredictedField = in.real();
+    if (isAfter2) ivMeanOfPredictedField.tell(in.real());
     ivAuxiliary.list1 = QRVArrayIO<long>::loadNumeric(in.stream());
     ivAuxiliary.list2 = QRVArrayIO<long>::loadNumeric(in.stream());
     ivAuxiliary.values = QRVArrayIO<double>::loadNumeric(in.stream());
@@ -140,8 +140,8 @@ short QRVDPredictionResult::readTextV1(QRVDTextReader &in) {
   if (!in.words().checkToken(QRVDClusteringResult::cvTextKeyword)) return QRV_ERROR;
   TextSection section;
   if (const short rc = loadResultsV1(in, section); rc < 0) return rc;
-  setVersionNumber(1.0);
-  setAccuracy(section.score);
+  ivVersionNumber.tell(1.0);
+  ivAccuracy.tell(section.score);
 
   const std::vector<double> accuracies = in.reals(std::ssize(section.partitions));
   for (size_t i = 0; i < accuracies.size(); ++i) {

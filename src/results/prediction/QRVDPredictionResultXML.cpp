@@ -100,7 +100,7 @@ short QRVDPredictionResult::saveResultsXMLFile(const QRVString &fileName) const 
 short QRVDPredictionResult::writeModelElement(QRVUXMLostream &out) const {
   out.startElem("RBFModel");
   if (!getName().isEmpty()) out.writeAttr("modelName", getName().view());
-  out.writeAttr("meanPredictedValue", ivMeanOfPredictedField);
+  out.writeAttr("meanPredictedValue", getMeanOfPredictedField());
   const auto isConstant = [](const QRVDRegion *region) { return region->type == QRV_CONSTANT_REGION; };
   out.writeAttr("hasConstantRegions", std::ranges::any_of(getRegions(), isConstant));
   writeMiningSchema(out);
@@ -111,7 +111,7 @@ short QRVDPredictionResult::writeModelElement(QRVUXMLostream &out) const {
   if (predicted != ivDiscreteFields.end() && !predicted->field->isNumeric()) {
     const std::vector<QRVString> values = predicted->field->getAllStringValues();
     out.startElem("categoricalPredictedValues");
-    qrvWriteArrayXML(out, std::clamp(ivNbOfPredictedValues, 0L, std::ssize(values)),
+    qrvWriteArrayXML(out, std::clamp(getNbOfPredictedValues(), 0L, std::ssize(values)),
                      [&values](long i) { return values[i]; });
     out.endElem("categoricalPredictedValues");
   }
@@ -122,14 +122,17 @@ short QRVDPredictionResult::writeModelElement(QRVUXMLostream &out) const {
 short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLangContext *context) {
   QRVDOMDocument document;
   short rc = QRVDOMDocument::parseDocument(data, context ? *context : QRVLangContext(), document);
-  if (rc >= 0) rc = readDataDictionaryMiningSchemaModelStats(document);
   if (rc < 0) return rc;
+  forgetTold();
+  if (rc = readDataDictionaryMiningSchemaModelStats(document); rc < 0) return rc;
   setResultType(QRV_RBF_PREDICTION);
 
   const DOM_Element model = document.getUniqueElementByTagName("RBFModel");
   if (!model) return XWrongType(QRV_ERROR, model, "RBFModel");
   updateName(getAttributeText(model, u"modelName", document));
-  qrvReadReal(document, model, "meanPredictedValue", ivMeanOfPredictedField);
+  double mean = 0;
+  qrvReadReal(document, model, "meanPredictedValue", mean);
+  ivMeanOfPredictedField.tell(mean);
   if (rc = readRegionsXML(document); rc < 0) return rc;
 
   if (const DOM_Element element = document.getUniqueElementByTagName("categoricalPredictedValues")) {
@@ -137,13 +140,14 @@ short QRVDPredictionResult::loadResultXML(const QRVDMemData &data, const QRVLang
     if (!values) return QRV_ERROR;
     ivPredictedValues = std::move(*values);
   }
-  ivNbOfPredictedValues = std::ssize(ivPredictedValues);
+  ivNbOfPredictedValues.tell(std::ssize(ivPredictedValues));
 
   // What the document does not tell.
   numberActiveFields();
-  setErrors({-1, -1, -1, -1});
-  ivUseMode = QRV_APPLY_MODE;
-  setVersionNumber(cvVersion);
+  ivErrors.tell({-1, -1, -1, -1});
+  ivAccuracy.tell(0);
+  ivUseMode.tell(QRV_APPLY_MODE);
+  ivVersionNumber.tell(cvVersion);
   return 0;
 }
 

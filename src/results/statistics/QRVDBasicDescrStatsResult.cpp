@@ -13,18 +13,9 @@ QRVDBasicDescrStatsResult::QRVDBasicDescrStatsResult(short &rc, const QRVString 
 
 void QRVDBasicDescrStatsResult::resetMembers() {
   updateName({});
-  setMiningSettings({});
-  ivOutlierTreatment = QRV_AS_IS;
-  ivPMMLVersion = 0;
-  ivOwnModel = true;
   ivPartitions.clear();
   ivTestRound.reset();
   resetFields();
-}
-
-void QRVDBasicDescrStatsResult::resetResults() {
-  resetMembers();
-  forgetTextFile();
 }
 
 long QRVDBasicDescrStatsResult::getTotalFrequency() const {

@@ -24,7 +24,7 @@ public:
   QRVDBasicDescrStatsResult(short &rc, std::istream &, const QRVString &resultFile)
       : QRVDBasicDescrStatsResult(rc, resultFile) {}
 
-  // Forgets name, fields and partitions, and all that refers to them or was read with them.
+  // Forgets name, fields and partitions, and all that refers to them.
   virtual void resetMembers();
 
   long getTotalFrequency() const;  // the number of all records
@@ -54,7 +54,7 @@ public:
   static void saveDiscrFieldXML(std::ostream &out, long nbValues,
                                 std::span<const QRVDiscreteStatistics *const> statistics);
 
-  void resetResults();  // also forgets the text file that the result was read from
+  void resetResults() { resetMembers(); }
   // Starts anew with these three sections of any model's document. Without the last one it warns.
   short readDataDictionaryMiningSchemaModelStats(const QRVDOMDocument &document);
   // Name and statistics of a Partition element, these in the order of the result's fields, which have been

@@ -73,7 +73,7 @@ short QRVDResult::readCommonHeader(QRVDTextReader &in, std::initializer_list<con
   if (const short rc = readCommonHeader(in, header, ivResultFile); rc < 0) return rc;
   for (const char *word : words)
     if (!in.words().checkToken(word)) return QRV_ERROR;
-  forgetTextFile();
+  forgetText();
   ivResultType = header.type;
   ivTextHeader = std::move(header);
   return 0;
@@ -96,7 +96,8 @@ QRV_ResultType QRVDResult::getResultType(std::istream &stream) {
 
 // ---- What follows the sections ----------------------------------------------------------------------------
 
-void QRVDResult::forgetTextFile() {
+void QRVDResult::forgetText() {
+  forgetTold();
   ivTextHeader = {};
   ivResultRest.clear();
   ivEmbeddedData.clear();

@@ -82,7 +82,6 @@ short QRVDBasicDescrStatsResult::loadFromBuffer(std::string_view buffer) {
   std::istringstream stream{std::string(buffer)};
   QRVDTextReader in(stream);
   TextSection section;
-  forgetTextFile();
   const short rc = loadResults(in, getVersionNumber(), section);
   return rc < 0 ? rc : addPartitions(section);
 }

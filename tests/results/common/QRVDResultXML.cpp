@@ -49,10 +49,13 @@ class ResultReader : public RaisingTest {
 protected:
   short read(const std::string &text) {
     const QRVDOMDocument document = parsed(text);
-    short rc = result.readDataDictionaryMiningSchemaModelStats(document);
-    if (rc >= 0) rc = result.readPMMLHeader(document, qrvFindSection(document, "Header"));
+    short rc = result.readPMMLHeader(document, qrvFindSection(document, "Header"));
+    if (rc < 0) return rc;
+    const short settingsRc = result.readSettings(document, qrvFindSection(document, "MiningBuildTask"));
+    if (settingsRc < 0) return settingsRc;
+    rc = result.readDataDictionaryMiningSchemaModelStats(document);
     if (rc >= 0) rc = result.readPartitionXML(document, qrvFindSection(document, "Partition"), partition);
-    return rc < 0 ? rc : result.readSettings(document, qrvFindSection(document, "MiningBuildTask"));
+    return rc < 0 ? rc : settingsRc;
   }
   const QRVField &field(const char *name) { return *result.findFieldByName(name); }
   const QRVNumericField &number(const char *name) {
@@ -68,11 +71,7 @@ protected:
 TEST_F(ResultReader, TheSchemaChoosesAndOrdersTheFieldsOfTheDictionary) {
   ASSERT_EQ(read(model), 0);
   EXPECT_THAT(raised(), ElementsAre());
-  EXPECT_TRUE(result.isOwnModel() && result.isInitialized());
-  EXPECT_EQ(result.getVersionNumber(), 7.5);
-  EXPECT_EQ(result.getPMMLVersion(), 2);
-  EXPECT_EQ(result.getMiningSettings(), "<DataMining/>");
-
+  EXPECT_TRUE(result.isInitialized());
   std::vector<std::string> fields;
   for (const auto &[field, usage] : result.getFields())
     fields.push_back(field->getDisplayName().c_str() + std::to_string(usage));
@@ -88,6 +87,15 @@ TEST_F(ResultReader, TheSchemaChoosesAndOrdersTheFieldsOfTheDictionary) {
   EXPECT_FALSE(number("HOUR").hasLimits());  // for a single one is none
   EXPECT_EQ(result.getOutlierTreatment(), QRV_AS_EXTREME);
   EXPECT_EQ(QRVDResult::cvtFieldUsageType("predicted", "class"), QRV_PREDICTED_CLASS);
+}
+
+TEST_F(ResultReader, EachSectionLeavesWhatTheOnesBeforeItHaveTold) {
+  ASSERT_EQ(read(model), 0);
+  EXPECT_EQ(result.getVersionNumber(), 7.5);
+  EXPECT_EQ(result.getPMMLVersion(), 2);
+  EXPECT_EQ(result.getMiningSettings(), "<DataMining/>");
+  ASSERT_EQ(read(replaced(model, "VYK HRX Veldrin", "Other")), 1);
+  EXPECT_FALSE(result.isOwnModel());
 }
 
 TEST_F(ResultReader, StatisticsFindTheirFieldsAndValues) {
@@ -166,7 +174,7 @@ TEST_F(ResultReader, WhatIsWrongHasItsMessageAndStatus) {
     EXPECT_EQ(read(replaced(model, piece, other)), status) << other;
     EXPECT_EQ(raised(), messages) << piece << " -> " << other;
   }
-  EXPECT_EQ(read("<PMML><DataDictionary/></PMML>"), -2);
+  EXPECT_EQ(read("<PMML><Header/><DataDictionary/></PMML>"), -2);
   EXPECT_THAT(raised(), ElementsAre(2530));
   EXPECT_THAT(raisedTexts, HasSubstr("MiningSchema"));
   EXPECT_EQ(

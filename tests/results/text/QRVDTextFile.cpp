@@ -26,6 +26,12 @@ std::string sample(const std::string &name) {
   return contentOf(DOCUMENTS "/text/" + name + ".txt");
 }
 
+// Version 1.0 tells less of the run.
+std::string oldestPrediction() {
+  return "QRV-PREDICTION-RESULTS 1.0\n" + sample("clustering-1.0") +
+         "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n";
+}
+
 std::string textOf(const Statistics &result) {
   std::ostringstream out;
   EXPECT_EQ(result.saveResultsV6(out), 0);
@@ -163,9 +169,7 @@ TEST_F(TextFileTest, APredictionComesBackInEachVersion) {
                     "quantiles\n2 0 25 75\n0 0\n-1\n", "");
   EXPECT_THAT(textOf(*read<QRVDPredictionResult>(second)), HasSubstr("0.25 3 1\n4 5\n0\n2 -1 7 8\n"));
 
-  const auto oldest =
-      read<QRVDPredictionResult>("QRV-PREDICTION-RESULTS 1.0\n" + sample("clustering-1.0") +
-                                 "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n");
+  const auto oldest = read<QRVDPredictionResult>(oldestPrediction());
   EXPECT_EQ(oldest->getVersionNumber(), 1.0);
   EXPECT_THAT(
       textOf(*oldest),
@@ -244,22 +248,53 @@ TEST_F(TextFileTest, TheRestAndTheSamplesSurviveInAnotherPlace) {
   EXPECT_EQ(contentOf(file), textOf(*loaded));
   EXPECT_EQ(refusal(load(replaced(text, "50 52", "55"))), 2038);
 
-  // A clustering would put a document in the place of the samples.
+  // A clustering would put a document in the place of the samples, also one that it has read since.
   ASSERT_EQ(load(replaced(sample("clustering"), "OFFSETS 0   ", "OFFSETS 65 0") + "first\n"), 0);
+  EXPECT_EQ(refusal(loaded->save()), 2023);
+  const std::string document = documentOf(*loaded);
+  EXPECT_EQ(loaded->loadFromBuffer("\n\n1 0\n0\n0\n0\n5\n0\n-1\n"), 0);
+  EXPECT_EQ(refusal(loaded->save()), 2023);
+  EXPECT_EQ(static_cast<QRVDResult &>(*loaded).loadResults(QRVDMemData{document}, nullptr), 0);
   EXPECT_EQ(refusal(loaded->save()), 2023);
 }
 
+TEST_F(TextFileTest, WhatACallerHasSetHoldsWhereNothingElseIsRead) {
+  short rc;
+  QRVDPredictionResult prediction(rc, "HOURS", file, QRV_APPLY_MODE);
+  prediction.setNbOfPasses(5);
+  for (const bool isTold : {false, true, false}) {
+    std::istringstream in(isTold ? sample("prediction") : oldestPrediction());
+    ASSERT_EQ(prediction.loadResults(in), 0);
+    EXPECT_EQ(prediction.getUseMode(), isTold ? 1 : QRV_APPLY_MODE);
+    EXPECT_EQ(prediction.getNbOfPasses(), isTold ? 3 : 5);
+  }
+
+  const std::string told = documentOf(loadAs<QRVDClusteringResult>(sample("clustering"))),
+                    untold = replaced(replaced(replaced(told, "<MiningBuildTask", "<Other"),
+                                               "</MiningBuildTask", "</Other"),
+                                      "x-quality", "other");
+  QRVDClusteringResult clustering;
+  clustering.setMiningSettings("<Own/>");
+  clustering.setScore(0.5);
+  for (const std::string &document : {untold, told, untold}) {
+    ASSERT_EQ(clustering.loadResults(QRVDMemData{document}, nullptr), 0);
+    EXPECT_EQ(clustering.getMiningSettings() == "<Own/>", document == untold);
+    EXPECT_EQ(clustering.getScore(), document == untold ? 0.5 : 0.75);
+  }
+}
+
 // What a result writes as text, as a document, and into its file.
-std::vector<std::string> allForms(const Statistics &result) {
+std::vector<std::string> allForms(const Statistics &result, bool withRest = true) {
   std::ostringstream text, document;
   QRVUXMLostream xml(document);
-  const short rc[] = {result.saveResultsV6(text), result.saveResults(xml), result.save(true)};
+  const short rc[] = {result.saveResultsV6(text), result.saveResults(xml), result.save(withRest)};
   xml.flushPendingStuff();
   return {std::to_string(rc[0]) + text.str(), std::to_string(rc[1]) + document.str(),
           std::to_string(rc[2]) + contentOf(result.getResultFile().c_str())};
 }
 
-// A result that reads these texts and documents one after the other is always like one that reads only the last.
+// A result that reads these texts and documents one after the other is always like one that reads only the last. But
+// a document leaves what follows the sections in the result's file.
 template <class Result>
 void expectEachToStartAnew(const std::string &file, const std::vector<std::string> &inputs) {
   const auto read = [](Result &result, const std::string &input) {
@@ -285,7 +320,8 @@ void expectEachToStartAnew(const std::string &file, const std::vector<std::strin
 
       EXPECT_EQ(read(reused, second), read(fresh, second));
       fresh.setResultType(reused.getResultType());  // the oldest texts do not tell it
-      EXPECT_EQ(allForms(reused), allForms(fresh)) << first << "---- and then\n" << second;
+      const bool isText = !second.starts_with("<");
+      EXPECT_EQ(allForms(reused, isText), allForms(fresh, isText)) << first << "---- and then\n" << second;
     }
   }
 }
@@ -303,9 +339,7 @@ TEST_F(TextFileTest, ASecondReadingLeavesNothingOfTheFirst) {
       {clustering, half(clustering), sample("clustering-1.0"), clusters,
        without(without(clusters, "MiningBuildTask"), "x-quality"), without(clusters, "ComparisonMeasure")});
   expectEachToStartAnew<QRVDPredictionResult>(
-      file, {prediction, half(prediction), regions, without(regions, "Region"),
-             "QRV-PREDICTION-RESULTS 1.0\n" + sample("clustering-1.0") +
-                 "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n"});
+      file, {prediction, half(prediction), regions, without(regions, "Region"), oldestPrediction()});
   expectEachToStartAnew<QRVDDescrStatsQuantResult>(file, {sample("quantiles"), half(sample("quantiles"))});
   expectEachToStartAnew<QRVDClassificationResult>(
       file, {sample("classification"), half(sample("classification")),
