@@ -69,7 +69,7 @@ TEST_F(BuildTest, TracesMissingArgumentsWithoutReadingThem) {
   const short nulls[6] = {-1, -1, -1, -1, -1, -1};
   ServerBlock server;
   server.call(qrv_spbuildClusModel, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nulls);
-  EXPECT_EQ(server.answer(), "38M01 E 5400: A required argument is null.");
+  EXPECT_EQ(server.answer(), "38M01 E 5400: A required argument is NULL: does its subquery find a row?");
   expectTraceInOrder({"Null value found at parameter 1\n", "Null value found at parameter 6\n",
                       "Task->Length: 0\n", "TableName   : \n"});
 }

@@ -6,6 +6,9 @@
 //   - no statement of this connection has since written one of its tables, changed a schema or rolled back;
 //   - no other connection has committed to one of the files it was read from.
 // A progress row that a task writes between two passes over its data therefore costs nothing.
+//
+// The results that the calls of a thread have read end with the outermost of them. The program of a SELECT is what
+// SQLite's EXPLAIN shows, which may change with any release: a new SQLite wants ./check.
 #pragma once
 
 #include <sqlite3.h>
