@@ -25,6 +25,7 @@ constexpr struct {
 };
 
 constexpr QRVSqlType BLOB = {"BLOB", SQL_C_BINARY, SQL_BLOB};
+constexpr int32_t pieceSize = 8192;  // bytes: in such pieces a statement hands over an object
 
 void fail(msg::Number message, const QRVInserts &inserts) {
   QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, message, inserts);
@@ -164,7 +165,7 @@ struct QRVDBLobHandler::Object {
 
   // Markers are bound in their order; bindFile puts the file in the place of the NULL that stands for it.
   QRVSqlParameter parameter() const {
-    return {BLOB, 0, fileName ? QRVSqlValue() : QRVSqlValue(QRVLargeObject{bytes})};
+    return {BLOB, pieceSize, fileName ? QRVSqlValue() : QRVSqlValue(QRVLargeObject{bytes})};
   }
   bool bindFile(QRVLobStatement &statement, SQLUSMALLINT marker) const {
     return !fileName || statement.bindFileToParameter(marker, *fileName);

@@ -27,7 +27,8 @@ public:
 
   // ---- Reports that can stop the build: false when it has to stop, which has been raised ------------------
   [[nodiscard]] bool report(double progress);
-  // For each transaction of a pass, which takes the scale from 0.1 to 0.9. Reports every 0.05.
+  // For each transaction of a pass, which takes the scale from 0.1 to 0.9. Reports every 0.05 above the last
+  // report: so each pass begins with report(0.1).
   [[nodiscard]] bool scanned(int64_t transactions, int64_t ofAll);
   // For long loops, and cheap: repeats the last report when it is half a second old. A loop may just break
   // off then, since all of these stay false.
