@@ -1,7 +1,6 @@
 #include "QRVSTimeBudget.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "QRVMessages.h"
 #include "QRVMsg.h"

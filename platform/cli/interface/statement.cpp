@@ -1,6 +1,5 @@
 #include "statement.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "result.h"

@@ -9,8 +9,6 @@
 //
 // Lines count from 0. The blanks let the header be written over when a sample is added, or when all samples
 // have moved because the sections have another length.
-#include <iomanip>
-
 #include "QRVDMessages.h"
 #include "QRVDResTypeCheck.h"
 #include "QRVDResult.h"
