@@ -81,8 +81,7 @@ void score(benchmark::State &state) {
   fields.initialize(result);
   std::vector<QRVSActiveField> active;
   short rc = 0;
-  for (QRVField &field : fields.fields)
-    active.emplace_back(rc, QRVFieldSettings{&field}, active.size());
+  for (QRVField &field : fields.fields) active.emplace_back(rc, QRVFieldSettings{&field}, active.size());
   QRVSSegments segments(result, active, nbClusters);
 
   std::vector<QRVSSegments::Record> records(nbRecords);

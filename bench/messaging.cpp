@@ -65,7 +65,8 @@ BENCHMARK(progressReport)->UseRealTime();
 
 void raisedMessage(benchmark::State &state) {
   Call call;
-  for (auto _ : state) QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::errorTableNotFound, {"SCHEMA", "TABLE"});
+  for (auto _ : state)
+    QRVMsg::exception(QRV_ERROR, QRV_DATA_ACCESS, msg::errorTableNotFound, {"SCHEMA", "TABLE"});
 }
 BENCHMARK(raisedMessage);
 

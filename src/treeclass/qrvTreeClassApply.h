@@ -22,7 +22,7 @@ struct QRVTreeClassApply_ScratchPad;
 struct QRVModelPredictedClass {
   const char *predictedClass = nullptr;  // null after a failure, and from a tree that predicts numbers
   long classFlag = 1;
-  double confidence = -1;    // from 0 to 1 when there is a class
+  double confidence = -1;  // from 0 to 1 when there is a class
   // 0: the confidence says nothing, since the record's node has no counts, or some node has no distribution at all.
   int distributionFlag = 1;
 };

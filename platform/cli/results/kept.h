@@ -108,7 +108,7 @@ private:
   uint64_t ivClock = 0;
   uint64_t ivAllChanged = 0;
   std::map<TableName, uint64_t> ivChanged;
-  std::list<Kept> ivResults;  // the last used first
+  std::list<Kept> ivResults;                    // the last used first
   std::map<std::string, bool> ivPureFunctions;  // those that were asked for
 };
 

@@ -46,7 +46,7 @@ public:
   // ---- Counts ---------------------------------------------------------------------------------------------
   void count(double value, long frequency);
   void add(long number, Counts counts);
-  Counts at(long number) const;  // zeros for a number without a bucket
+  Counts at(long number) const;                // zeros for a number without a bucket
   std::vector<long> getFilledBuckets() const;  // the numbers of those that have values, of any histogram
   long getSumOfFrequencies() const;
   void clear();

@@ -17,7 +17,7 @@ public:
   // ---- Features -------------------------------------------------------------------------------------------
   // Opens the data of the task, and takes the model's fields from it.
   short readSettings();
-  void updateFieldInfo();  // makes a feature of each of these fields
+  void updateFieldInfo();                          // makes a feature of each of these fields
   static constexpr unsigned cvLongestName = 1998;  // bytes: it fits on a line of a text tree file
   void takeNamesOfData();
   // Appends a feature, with the next number unless it is the class feature, which comes last.

@@ -28,8 +28,7 @@ TEST_F(Pruning, GoesByItsMethodAndItsRules) {
 TEST_F(Pruning, PrefersALeafToASplitOfEqualLength) {
   for (const std::string classes : {"aaaaabbb", "aaaaabbbb"}) {
     columns({"X", "C"});
-    for (size_t i = 0; i < classes.size(); ++i)
-      data->append({std::to_string(i), std::string(1, classes[i])});
+    for (size_t i = 0; i < classes.size(); ++i) data->append({std::to_string(i), std::string(1, classes[i])});
     for (const char *method : {"-pruning m", "-pruning M"}) {
       ASSERT_EQ(build(method), 0);
       EXPECT_EQ(root()._pruned, classes == "aaaaabbb") << method;
