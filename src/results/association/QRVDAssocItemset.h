@@ -7,7 +7,7 @@
 // Items that occur together.
 struct QRVDAssocItemset {
   std::vector<int32_t> ivItems;  // in a result: positions in its list of items
-  int32_t ivSupport = 0;         // so many transactions hold them all
+  int32_t ivSupport = 0;         // this many transactions hold them all
 };
 
 // Transactions that hold the antecedent, the body of the rule, tend to hold the consequent, its head.

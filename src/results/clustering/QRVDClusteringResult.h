@@ -48,7 +48,7 @@ struct QRVDCluster : QRVDBasicPartition {
 // How the clustering uses one field. What is not there is not written.
 struct QRVDClusteringField {
   std::optional<double> weight = {};
-  std::optional<double> distanceUnit = {};  // numbers so far apart are half alike
+  std::optional<double> distanceUnit = {};  // numbers this far apart are half alike
   QRV_WeightingType valueWeighting = QRV_NO_WEIGHTING;
   double quality = 0;  // the Condorcet value of the field in the whole clustering
   std::optional<QRVDSymmMatrix<double>> similarities = {};  // of the field's values, when the task gives them

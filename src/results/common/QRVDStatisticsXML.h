@@ -18,7 +18,7 @@
 void writeAggregateXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics);
 void writeAggregateXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
 
-// At least so many frequencies: those of values that do not occur are 0.
+// At least nbValues frequencies: those of values that do not occur are 0.
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVDiscreteStatistics &statistics, long nbValues);
 void qrvWriteValuesXML(QRVUXMLostream &out, const QRVContinuousStatistics &statistics);
 

@@ -78,7 +78,7 @@ public:
   QRVString getPredictedFieldName() const;  // else that of the field with this usage; empty for none
   double getMeanOfPredictedField() const { return *ivMeanOfPredictedField; }
   void setMeanOfPredictedField(double mean) { ivMeanOfPredictedField.set(mean); }
-  // Of a categorical predicted field, only so many of its first values are predicted. A document names them.
+  // Of a categorical predicted field, only the first values are predicted, this many. A document names them.
   long getNbOfPredictedValues() const { return *ivNbOfPredictedValues; }
   void setNbOfPredictedValues(long count) { ivNbOfPredictedValues.set(count); }
   const std::vector<QRVString> &getPredictedValues() const { return ivPredictedValues; }

@@ -27,7 +27,7 @@ namespace {
 
 constexpr const char *cvKeyword = "QRV-DATA-SAMPLE-RESULT";
 
-// Where the 0 stands that ends the offsets in the header, if so many characters more fit into its line.
+// Where the 0 stands that ends the offsets in the header, if this many characters more fit into its line.
 std::optional<std::streamoff> findEndOfOffsets(std::istream &file, const QRVDTextHeader &header,
                                                size_t room) {
   file.seekg(0);

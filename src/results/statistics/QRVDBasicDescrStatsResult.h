@@ -50,7 +50,7 @@ public:
   short saveModelXML(const QRVString &fileName) const;
   void savePartitionXML(QRVUXMLostream &out, const QRVDBasicPartition &partition) const;
   static short writeNormalizedField(QRVUXMLostream &out, const QRVDNormalizedField &field);  // 1: no field
-  // A line of plain text for each: the total, the invalid values, and so many frequencies.
+  // A line of plain text for each: the total, the invalid values, and nbValues frequencies.
   static void saveDiscrFieldXML(std::ostream &out, long nbValues,
                                 std::span<const QRVDiscreteStatistics *const> statistics);
 

@@ -25,8 +25,8 @@ struct QRVDTreeParameters {
 
 struct QRV_EXPORT QRVDTreeGlobal {
   virtual ~QRVDTreeGlobal() = default;
-  // Asked before so many numbers of a model or of a cost matrix are written: a large one takes seconds, in which
-  // its run may be cancelled.
+  // Asked before this many numbers of a model or of a cost matrix are written: a large one takes seconds, in
+  // which its run may be cancelled.
   virtual bool goesOnWriting(long /*numbers*/) { return true; }
 
   // ---- The run --------------------------------------------------------------------------------------------
@@ -52,7 +52,8 @@ struct QRV_EXPORT QRVDTreeGlobal {
   QRVField *ivClassField = nullptr;
   bool ivClassIsCategorical = true, ivClassIsContinuous = false;
   int ivNumberOfClasses = 0;
-  int ivClassesOfGrowth = 0;  // the first so many had records when the tree grew: only they are predicted
+  // The first classes, this many, had records when the tree grew: only they are predicted.
+  int ivClassesOfGrowth = 0;
 
   // ---- What wrong predictions cost ------------------------------------------------------------------------
   QRVDTreeMatrix ivCostMatrix;        // normalised; decisions go by it

@@ -21,8 +21,8 @@ enum QRV_UseMode : int32_t;
 
 class QRV_EXPORT QRVDTreeNodeCl {
 public:
-  // A leaf, with a count for each of so many classes (one for a numeric class), in a model of so many input
-  // features.
+  // A leaf. groups: how many classes it counts, 1 for a numeric class; features: how many input features the
+  // model has.
   QRVDTreeNodeCl(int groups, int features, const QRVDTreeGlobal *global)
       : _grpCounts(groups), _modelGrpCounts(groups), _features(features), _global(global) {}
   QRVDTreeNodeCl(const QRVDTreeNodeCl &) = delete;
@@ -112,7 +112,7 @@ public:
   // class feature last. No rows: none were collected.
   std::vector<std::vector<std::unique_ptr<QRVDTreeDistribution>>> _distr;
 
-  int _features;  // so many input features: also the position of the class feature
+  int _features;  // the number of input features, and so the position of the class feature
   const QRVDTreeGlobal *_global;
 
 private:

@@ -22,7 +22,7 @@ public:
   bool operator==(const QRVDTreeSet &other) const;  // in whatever order
 
   void print(std::ostream &out) const;
-  short read(std::istream &in, int count);  // adds so many bare numbers
+  short read(std::istream &in, int count);  // adds this many bare numbers
 
 private:
   static bool isSmall(int id) { return id >= 0 && id < 64; }
