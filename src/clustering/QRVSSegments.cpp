@@ -7,7 +7,7 @@
 
 namespace {
 
-// Rows grow by so many columns, and so many are added up at once.
+// Rows grow by this many columns, and as many are added up at once.
 constexpr size_t cvStep = 8;
 using Columns = std::experimental::fixed_size_simd<double, cvStep>;
 

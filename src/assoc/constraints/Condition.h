@@ -47,7 +47,7 @@ struct QRV_EXPORT Condition {
   std::vector<Conjunct> conj;
   bool exclude = false;
 
-  // Reads so many conjuncts of the text form, as far as the text goes. One that lacks its "or" is left out.
+  // Reads this many conjuncts of the text form, as far as the text goes. One that lacks its "or" is left out.
   static Condition read(std::istream &text, bool exclude, int32_t count, const ItemFinder &find);
   bool eval(const String &itemset, const FlatTax *taxonomy) const;
   bool noConjunct() const;  // it is a plain list of terms

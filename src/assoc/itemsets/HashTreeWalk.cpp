@@ -14,7 +14,7 @@ namespace assoc {
 
 namespace {
 
-constexpr size_t Ahead = 8;  // so many places in a list take about as long as a fetch from memory
+constexpr size_t Ahead = 8;  // this many places in a list take about as long as a fetch from memory
 
 struct OrderedWalker {
   const String &itemset;
@@ -22,7 +22,7 @@ struct OrderedWalker {
   static constexpr bool testsTails = false;
   bool mayHold(std::span<const Item, 3>) const { return true; }
   bool contains(const String &stored) const { return itemset.contains(stored); }
-  // The positions that can give the next item of an itemset that needs so many more.
+  // The positions that can give the next item of an itemset that still needs this many, that one included.
   size_t begin(size_t start) const { return start; }
   ptrdiff_t end(ptrdiff_t needed) const { return std::ssize(itemset.ivItems) - needed + 1; }
 };

@@ -69,7 +69,7 @@ struct ControlPar {
   bool nameMappingPresent = false, taxonomyPresent = false, constraintsPresent = false;
   const QRVDItemConstraints *itemConstraints = nullptr;
   bool itemIds = false;  // names begin with the key of their item
-  int32_t demo = 0;      // only so many transactions are read, if above 0
+  int32_t demo = 0;      // only this many transactions are read, if above 0
   DateFormat dateFormat = DateFormat::none;
   Text spaceDir;
   int32_t timeLimit = 0;  // minutes

@@ -36,7 +36,8 @@ public:
 
   void reportLate(double progress);
 
-  // The build may take so long from now on; 0 is no limit. A negative time is raised, and is none either.
+  // The build may take this many seconds from now on; 0 is no limit. A negative time is raised, and is none
+  // either.
   void PortSetTimer(int64_t seconds);
 
   // ---- What the next report says --------------------------------------------------------------------------

@@ -22,7 +22,7 @@ struct QRV_EXPORT ConfidenceLevel {
   std::optional<double> z;  // searched once for all itemsets
 };
 
-// Supports are taken as parts of so many transactions, or customers.
+// Supports are taken as parts of all transactions, or customers: base is their number.
 struct QRV_EXPORT StatisticAttribs {
   static void setPvalLiftConf(XString &itemset, const DbStat &db, int32_t base, const ConfidenceLevel &level);
   // The same for all itemsets of a tree that have no mark: a tree of XString, and one of XSequence.

@@ -91,8 +91,8 @@ struct QRV_EXPORT Apriori {
 
   // ---- Passes ---------------------------------------------------------------------------------------------
   std::unique_ptr<HashTree> mk_first_pass();
-  // The large pairs, in as many passes as their counters need within so many bytes (SecondPass.cpp). The
-  // second counts only pairs with a selected item.
+  // The large pairs, in as many passes as their counters need within the budget, in bytes (SecondPass.cpp).
+  // The second counts only pairs with a selected item.
   std::unique_ptr<HashTree> mk_second_pass(int64_t budget, HashTree *negative, const Scope &scope);
   std::unique_ptr<HashTree> mk_second_pass_item_constraint(int64_t budget, const Scope &scope);
 

@@ -62,8 +62,8 @@ private:
   std::vector<Item> ivCandidate, ivPart;
 };
 
-// Adds candidates to the tree until that comes near to so many bytes, which makes it return true, or until
-// there are no more.
+// Adds candidates to the tree until that takes nearly limit bytes, which makes it return true, or until there
+// are no more.
 QRV_EXPORT bool apriori_gen(AprioriGen &generator, HashTree &candidates, int64_t limit);
 
 }  // namespace assoc

@@ -21,7 +21,7 @@ namespace assoc {
 
 class BitRows {
 public:
-  // The rows take at most so many bytes; with 0 they never take over. All ids are below nids, also those in
+  // The rows take at most limit bytes; with 0 they never take over. All ids are below nids, also those in
   // the transactions.
   BitRows(const HashTree &candidates, int32_t nids, int64_t limit)
       : ivTree(candidates),
@@ -30,7 +30,7 @@ public:
         ivLimit(limit) {}
 
   bool isOpen() const { return ivWords > 0; }  // for transactions
-  // Asked after each walk. The walks must also have looked at so many itemsets on average.
+  // Asked after each walk. The walks must also have looked at leastLooks itemsets on average.
   bool openIfDense(int64_t leastLooks);
 
   bool isFull() const { return ivCount == ivWords * WordBits; }

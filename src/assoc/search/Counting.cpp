@@ -38,7 +38,7 @@ private:
   std::vector<Item> ivItems;
 };
 
-// To read a transaction from the table takes about as long as to look at so many itemsets.
+// To read a transaction from the table takes about as long as to look at this many itemsets.
 constexpr int64_t LooksPerReading = 300;
 
 // Calls take(transaction) for each.

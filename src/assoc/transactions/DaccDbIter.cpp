@@ -13,7 +13,7 @@ namespace assoc {
 
 namespace {
 
-// Negative when the text has not so many digits there.
+// Negative when the text has fewer than count digits there.
 int32_t digits(std::string_view text, size_t position, size_t count) {
   if (text.size() < position + count) return -1;
   int32_t number = 0;

@@ -21,7 +21,7 @@ public:
   struct Options {
     bool withTaxonomy = false;
     TaxonomyPaths taxonomyPaths = {};
-    int32_t max_trans = 0;  // a pass ends after so many transactions, if above 0
+    int32_t max_trans = 0;  // a pass ends after this many transactions, if above 0
     DateFormat date_format = DateFormat::none;
     int64_t keptBytes = 0;                      // transactions that fit are read from the table only once
     QRVKProgressIndicator *progress = nullptr;  // through which a pass without reports can be stopped

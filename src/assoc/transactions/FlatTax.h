@@ -14,7 +14,7 @@ namespace assoc {
 
 class QRV_EXPORT FlatTax {
 public:
-  // Null selects all items. False when the lists would take more than so many bytes, as those of a very deep
+  // Null selects all items. False when the lists would take more bytes than limit, as those of a very deep
   // taxonomy do; they are incomplete then.
   bool init(const Taxonomy &taxonomy, const BitMap *selection, int64_t limit = INT64_MAX);
   void prune(const BitMap &keep);  // changes the order within the lists

@@ -35,7 +35,7 @@ private:
   std::vector<uint64_t> ivWords;
 };
 
-// A hash table for so many ids, of whatever size they are.
+// A hash table with room for this many ids, of whatever size they are.
 class HashProbe {
 public:
   explicit HashProbe(long size) : ivRoom(std::max(size, 0L)), ivSlots(slotsFor(ivRoom), Empty) {}
@@ -72,7 +72,7 @@ private:
 
 using Probe = std::variant<BitProbe, HashProbe>;
 
-// The smaller of the two for count ids among those of so many records.
+// The smaller of the two for count ids among those of this many records.
 inline Probe getRidProbe(long count, long records) {
   const long size = count * 5 / 3;  // with free slots, so that searches are short
   if (HashProbe::requiredMemory(size) < BitProbe::requiredMemory(records)) return HashProbe(size);

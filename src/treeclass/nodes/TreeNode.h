@@ -45,7 +45,7 @@ QRV_EXPORT float bestDec(const TreeNode &node);  // that class for the node's re
 inline long stepsOfDecision(const TreeNode &node) {
   return std::min<long>(node._points, node.groups()) * node.groups();
 }
-// The entropy of the classes among so many records in or below the node, in natural units.
+// The entropy of the classes among this many records in or below the node, in natural units.
 QRV_EXPORT float entropy(const TreeNode &node, long points, std::span<const int32_t> counts);
 // Gives the node its prediction, and tells whether it may be split. If not, it keeps no test.
 QRV_EXPORT bool isImpure(TreeNode &node, const TreeGlobal &global);

@@ -16,7 +16,7 @@ struct QRV_EXPORT TreeGlobal : QRVDTreeGlobal {
   // ---- Memory, in bytes -----------------------------------------------------------------------------------
   static constexpr long DefaultMemoryBudget = 128 << 20;
   long memoryBudget = DefaultMemoryBudget;  // -buf, in MiB
-  float memChkRelax = 1.2F;                 // -memChkRelax: so many budgets are tolerated
+  float memChkRelax = 1.2F;                 // -memChkRelax: this many times the budget is tolerated
   long memoryInUse = 0;
   bool memoryWarned = false;
   long freeMemory() const { return memoryBudget - memoryInUse; }
@@ -79,7 +79,7 @@ QRV_EXPORT short ReportMemoryError(const TreeGlobal &global);  // returns -2
 QRV_EXPORT short CheckMemoryUsage(const TreeGlobal &global);   // does so beyond what is tolerated
 QRV_EXPORT short WarnMemoryUsage(TreeGlobal &global);          // 1 the first time beyond the budget, else 0
 
-// Adds so many bytes to the account of memory for as long as it lives.
+// Adds its bytes to the account of memory for as long as it lives.
 class MemoryBooking {
 public:
   MemoryBooking(TreeGlobal &global, long bytes) : ivGlobal(global), ivBytes(bytes) {

@@ -21,7 +21,7 @@ public:
   }
   static constexpr bool canTake(long categories, long groups) {
     constexpr long MostCategories = 1 << 24;  // the lists hold ids as floats, which tell no more apart
-    constexpr long MostBytes = 4L << 30;      // whatever needs so much for one feature endangers the server
+    constexpr long MostBytes = 4L << 30;      // whatever needs more for one feature endangers the server
     return categories <= MostCategories && bytesFor(categories, groups) <= MostBytes;
   }
 
