@@ -80,7 +80,7 @@ private:
     return true;
   }
 
-  // A terminal that lets its user edit a line hands over so many bytes of it, and drops the others without a sign.
+  // A terminal that lets its user edit a line hands over this many bytes of it, and drops the others without a sign.
   static constexpr size_t cutLine = 4095;
   static bool editsLines() {
     termios terminal{};

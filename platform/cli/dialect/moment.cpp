@@ -11,7 +11,7 @@ class Reader {
 public:
   explicit Reader(std::string_view text) : rest(text) {}
 
-  // A number of exactly so many digits.
+  // A number of exactly this many digits.
   template <class Number>
   bool number(size_t digits, Number &value) {
     if (rest.size() < digits) return false;

@@ -45,7 +45,7 @@ std::string_view bytesOf(const Cell &cell, const ColumnType &type, SQLSMALLINT c
 const char *readNumber(std::string_view text, double &number);
 bool readInteger(std::string_view text, int64_t &number);
 
-// The part of a text that fits into so many bytes without a broken character at its end.
+// The part of a text that fits into this many bytes without a broken character at its end.
 std::string_view fitting(std::string_view text, size_t size);
 
 }  // namespace hrx

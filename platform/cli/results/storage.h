@@ -17,7 +17,7 @@ public:
   ~Storage();
   Storage(Storage &&) = delete;
 
-  // Room for so many bytes, aligned to 8. Throws DatabaseError when no file can take it.
+  // Room for this many bytes, aligned to 8. Throws DatabaseError when no file can take it.
   char *allocate(size_t size) {
     size = (size + 7) & ~size_t{7};
     if (size > ivFree) addChunk(size);
