@@ -8,7 +8,7 @@
 //   numberOfColumns 1
 //   AMOUNT                      a line with the name,
 //   cont single nb-buckets 5      the declaration of its field and the par form (QRVFieldText.h)
-//   whereClause 2               so many lines of SQL
+//   whereClause 2               this many lines of SQL
 //   AMOUNT > 0
 //   OR KIND = 'A'
 //   orderClause 1
@@ -27,7 +27,7 @@ namespace {
 constexpr QRVPTypeSet continuousKeyTypes = {QRVP_DECIMAL,   QRVP_DOUBLE,  QRVP_FLOAT, QRVP_LVARCHAR,
                                             QRVP_LVARGRAPH, QRVP_NUMERIC, QRVP_REAL};
 
-// A count and so many lines, which become one with blanks between them. Only the end of a line with a comment stays, to
+// A count and as many lines, which become one with blanks between them. Only the end of a line with a comment stays, to
 // end that too. Without lines there is no text.
 bool readLines(QRVBuffer &in, std::optional<QRVString> &text) {
   const std::optional<long> count = in.readInteger();

@@ -15,7 +15,7 @@
 
 class QRVRowBlocks : private QRVStatement {
 public:
-  // The select list has so many numeric columns, and behind them those of the texts, which declare these sizes.
+  // The select list has nbNumbers numeric columns, and behind them those of the texts, which declare these sizes.
   QRVRowBlocks(QRVHRXDatabaseDescr &connection, size_t nbNumbers, std::vector<SQLINTEGER> declaredSizes);
 
   bool open(const std::string &select);

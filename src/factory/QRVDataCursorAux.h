@@ -8,7 +8,7 @@
 //   num single function sum 2
 //   FNET
 //   FTAX
-//   record-filter-disjunctions 0     so many conjunctions (QRVRecordFilter.h)
+//   record-filter-disjunctions 0     this many conjunctions (QRVRecordFilter.h)
 //
 // In the place of the "datatype" section may stand "output-parameter-file" and the name of a file that
 // QRVFlatFileOutputCursor has written.

@@ -19,7 +19,7 @@ namespace {
 
 using ThreadsObject = QRVPerThread<QRVMsg>;
 
-// A trace record without a text from the catalog shows so many inserts; one that is not given is a blank.
+// A trace record without a text from the catalog shows this many inserts; one that is not given is a blank.
 constexpr size_t tracedInserts = 6;
 
 constexpr const char *memoryText = "Memory allocation error occurred.";

@@ -22,7 +22,7 @@ struct QRV_EXPORT QRVStpAnswer {
 // A text of any length, as the server passes it.
 struct QRVClob {
   uint32_t length;
-  char text[1];  // so many bytes, without a NUL
+  char text[1];  // length bytes, without a NUL
 
   std::string_view view() const { return {text, length}; }
 };

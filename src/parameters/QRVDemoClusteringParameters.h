@@ -33,7 +33,7 @@ public:
   QRVDemoClusteringParameters(short &rc, const QRVString &task, QRVHRXDatabaseDescrCS &database);
   short checkParameters() override;
 
-  double ivSimilarityThreshold = 0.5;  // a record joins a cluster when so much of it is alike
+  double ivSimilarityThreshold = 0.5;  // a record joins a cluster when this much of it is alike
 
 private:
   short readParameterXML(Task &task) override;

@@ -67,7 +67,7 @@ public:
   void endAggregation(std::string_view prefix, std::string_view name);
 
   // Writes the end of the last tag if it still waits, and then begins the next line, indented for the open
-  // elements and so many more.
+  // elements and indentDelta more.
   void flushPendingStuff(int indentDelta = 0);
 
 private:

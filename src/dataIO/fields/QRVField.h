@@ -108,7 +108,7 @@ public:
   const std::optional<QRVString> &getReplacementOfMissingValues() const { return ivReplacement; }
 
   // ---- All values -----------------------------------------------------------------------------------------
-  // At most so many values get an index; all others are out of range. A QRV_NUMERIC field turns continuous
+  // At most this many values get an index; all others are out of range. A QRV_NUMERIC field turns continuous
   // instead.
   long getMaxNbOfDiscreteValues() const { return ivMaxNbOfDiscreteValues; }
   void setMaxNbOfDiscreteValues(long maximum) { ivMaxNbOfDiscreteValues = maximum; }

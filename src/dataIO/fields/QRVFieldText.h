@@ -52,5 +52,5 @@ QRV_EXPORT std::optional<QRVFieldDeclaration> qrvReadFieldDeclaration(QRVBuffer 
 QRV_EXPORT std::unique_ptr<QRVField> qrvReadField(QRVBuffer &in, const QRVString &name, QRV_FieldType type,
                                                   std::unique_ptr<QRVFieldDescr> descr);
 
-// The word "datafields", their number, and so many fields, which each kind of source reads in its own way.
+// The word "datafields", their number, and the fields, which each kind of source reads in its own way.
 short qrvReadDataFields(QRVBuffer &in, const std::function<short()> &readField);

@@ -19,7 +19,7 @@ public:
   // ---- The choice; it counts from the first record of the next pass ---------------------------------------
   // Without one, all records are in the sample; so they are after -2, for a step or a block below 1. The first
   // record is 1.
-  short setSampleEveryNth(long step);  // the last of each so many
+  short setSampleEveryNth(long step);  // the records step, 2 * step, 3 * step and so on
   short setSampleAlternate(long nbTaken, long nbSkipped);
   short setSampleFirstN(long count) { return setSampleRange(1, count); }
   short setSampleRange(long first, long last);

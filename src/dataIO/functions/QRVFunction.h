@@ -51,7 +51,7 @@ void QRVFunction<std::string>::functionDeclarations();
 // ---- For those who write a body ---------------------------------------------------------------------------
 QRV_EXPORT void qrvStrToUpper(std::string &text);  // byte by byte
 QRV_EXPORT void qrvStrToLower(std::string &text);
-// Whether there are so many arguments, and none is null.
+// Whether there are this many arguments, and none is null.
 QRV_EXPORT bool qrvCompFieldDebug(long expectedCount, QRVArgumentList arguments);
 inline bool qrvCompFieldDebugNonIE(QRV_ComputationState state) {
   return state != QRV_COMPUTE_OPEN && state != QRV_COMPUTE_RECORD;

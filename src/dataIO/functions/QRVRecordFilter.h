@@ -1,8 +1,8 @@
 // A record filter is a condition on the fields of a data source: at least one of some conjunctions holds, which is
 // when all its literals do. Those who are under 18, or not married:
 //
-//   conjunctions 1         so many literals
-//   + < 2                  plain; the predicate (QRVPredicate.h); so many arguments (QRVArguments.h)
+//   conjunctions 1         this many literals
+//   + < 2                  plain; the predicate (QRVPredicate.h); this many arguments (QRVArguments.h)
 //   FAGE
 //   Cnum18
 //   conjunctions 1

@@ -1,7 +1,7 @@
 // A term computes the value of a field from other fields of the same record. T is double or std::string. In a
 // keyword text it is one of four; each argument has a line to itself (QRVArguments.h):
 //
-//   function sum 2         a function (QRVFunction.h), and so many arguments
+//   function sum 2         a function (QRVFunction.h), and this many arguments
 //
 //   value PRICES           a value mapping, which outlives the term, and an argument for each of its own
 //   default-value 0          for arguments that it has no record for; may be left out

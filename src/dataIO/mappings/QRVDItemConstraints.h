@@ -15,8 +15,8 @@ struct QRV_EXPORT QRVDItemConstraints {
   }
   // From a keyword text; rc is -2 for a wrong one. An item is all that follows the blank behind "equal".
   //
-  //   + 1                  including, or -; so many conjunctions
-  //   conjunctions 2       so many items
+  //   + 1                  including, or -; this many conjunctions
+  //   conjunctions 2       this many items
   //   equal milk
   //   equal butter
   QRVDItemConstraints(short &rc, QRVBuffer &in);

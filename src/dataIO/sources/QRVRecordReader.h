@@ -21,7 +21,7 @@ public:
   // The record is valid until the next call. It is the line without its end, which the last one may lack.
   Result readLine(size_t maxLength, std::string_view &record);
   Result readBytes(size_t length, std::string_view &record);
-  Result skipLines(long count);  // of any length; RECORD when there were so many line ends
+  Result skipLines(long count);  // of any length; RECORD when there were this many line ends
   bool rewind();                 // false for a pipe
 
   bool hasSize() const { return ivFileSize >= 0; }  // a pipe has none

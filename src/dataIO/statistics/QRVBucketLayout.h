@@ -18,7 +18,7 @@ enum QRV_WidthUnit : int {
 // The first of these that is there counts:
 //
 //   limits      each bucket has its own
-//   width       absolute: so many buckets from the lowest limit on as are asked for, or as reach the highest limit;
+//   width       absolute: as many buckets from the lowest limit on as are asked for, or as reach the highest limit;
 //               without either, a grid. In other units: buckets on both sides of the mean that hold all values
 //   nbBuckets   equal ones between the two limits; unless the lowest is below the highest, between the extremes
 //               of the data

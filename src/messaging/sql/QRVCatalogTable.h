@@ -43,7 +43,7 @@ public:
   // For those who need less than that. Nothing, or false, when the catalog cannot be read, which has been reported.
   std::optional<int32_t> getNumberOfColumns() const;
   bool tableExist(bool &exists) const;  // it does, unless the catalog says that it has no column
-  // The first so many. A table that has fewer is raised as not found.
+  // The names of this many columns, from the first on. A table that has fewer is raised as not found.
   std::optional<std::vector<QRVString>> getAllColumnNames(size_t count) const;
 
   // Reads type and table space. That there is no such table is no failure.

@@ -48,7 +48,7 @@ public:
   const_iterator begin() const { return ivSlots.begin(); }
   const_iterator end() const { return begin() + ivCount; }
 
-  void grow(long more);  // makes room for so many more elements
+  void grow(long more);  // makes room for this many more elements
   void addAsLast(T value) {
     if (ivCount == size()) grow(1);
     ivSlots[ivCount++] = std::move(value);

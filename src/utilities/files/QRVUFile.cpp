@@ -106,7 +106,7 @@ long QRVUFile::countRecordsFixRec(FILE *file, std::size_t recordSize) {
 
 namespace {
 
-// The number of line ends among the next so many characters.
+// Reads this many characters, or what is left, and counts the line ends among them.
 template <typename Next>
 long countLineEnds(long characters, Next next) {
   long lines = 0;

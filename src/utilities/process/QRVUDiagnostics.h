@@ -25,5 +25,5 @@ QRV_EXPORT void qrvTraceErrnoCheck(const std::string &label, std::ostream &out);
 QRV_EXPORT void qrvTraceShowEnvVar(const std::string &name, std::ostream &out);
 // Runs a shell command and copies what it prints.
 QRV_EXPORT void qrvTraceSystemCall(const std::string &command, std::ostream &out);
-// Tries to write so many bytes to a new file, and removes it. Returns 0, or -1 when that fails.
+// Tries to write this many bytes to a new file, and removes it. Returns 0, or -1 when that fails.
 QRV_EXPORT int qrvTraceTryWrite(const std::string &path, int bytes, std::ostream &out);

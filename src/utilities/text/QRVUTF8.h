@@ -5,7 +5,7 @@
 
 #include <string_view>
 
-// At most so many bytes of the text, cut back to a character border.
+// At most this many bytes of the text, cut back to a character border.
 inline std::string_view qrvCutUTF8(std::string_view text, size_t bytes) {
   while (bytes > 0 && bytes < text.size() && U8_IS_TRAIL(text[bytes])) --bytes;
   return text.substr(0, bytes);

@@ -30,12 +30,13 @@ constexpr XMLSize_t EntityLimit = 100;
 // in all.
 constexpr XMLSize_t AttListMemory = EntityLimit * sizeof(XMLReader);
 
-// How many characters the attributes and the used entities of a document may have in all: so many, and as many
-// more for each of its bytes. What it writes itself has at most one for each byte; the rest are its declarations.
+// How many characters the attributes and the used entities of a document may have in all: TextOfAny, and
+// TextPerByte more for each of its bytes. What it writes itself has at most one for each byte; the rest are
+// its declarations.
 constexpr XMLSize_t TextOfAny = 1 << 20, TextPerByte = 10;
 
-// What a document that is validated may take: so much, and as much more for each of its bytes. Its declarations may
-// need a table that doubles with each of their words.
+// What a document that is validated may take: MemoryOfAny, and MemoryPerByte more for each of its bytes. Its
+// declarations may need a table that doubles with each of their words.
 constexpr XMLSize_t MemoryOfAny = 2 * AttListMemory, MemoryPerByte = 100;
 
 // The library's own memory manager would turn every exception of an allocation into one of its own.
