@@ -11,7 +11,7 @@
 
 namespace {
 
-// So many clusters of fields with 40 buckets each.
+// Gives the result this many clusters of fields with 40 buckets each.
 void fill(QRVDClusteringResult &result, std::deque<QRVNumericField> &fields, int clusters) {
   std::mt19937 random(1);
   std::uniform_real_distribution<double> values(0, 1000);

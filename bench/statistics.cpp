@@ -10,7 +10,7 @@
 
 namespace {
 
-// So many values in no order, of which only some are different.
+// Values in no order, this many of them different.
 std::vector<double> numbers(long different) {
   std::vector<double> values(100000);
   for (size_t i = 0; i < values.size(); ++i) values[i] = i * 7919 % different;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A clustering task over so many fields, with everything that a field can have.
+// A clustering task over this many fields, with everything that a field can have.
 QRVString task(int fields) {
   QRVDataMining document;
   QRVMiningTask &task = document.miningTask.add();

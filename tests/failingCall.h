@@ -13,7 +13,7 @@ public:
   // What SQLError tells of it.
   static constexpr char sqlState[] = "HY000", text[] = "failed for the test";
 
-  // So many calls of that name pass; the next one is not made and answers SQL_ERROR. One object at a time.
+  // This many calls of that name pass; the next one is not made and answers SQL_ERROR. One object at a time.
   explicit FailingCall(std::string_view name, int passing = 0);
   ~FailingCall();
   FailingCall(const FailingCall &) = delete;

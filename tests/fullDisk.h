@@ -1,4 +1,4 @@
-// No file can be written beyond so many bytes while this lives.
+// While this lives, no file can be written beyond a limit in bytes.
 #pragma once
 
 #include <sys/resource.h>

@@ -14,8 +14,8 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-// Records whose source breaks off when so many have been asked for, in all passes together, and may claim to
-// have more than it has.
+// Records whose source breaks off after readsLeft reads, in all passes together, and may claim to have more
+// than it has.
 struct BrittleRecords : Records {
   bool getNextRecord() override {
     if (readsLeft-- == 0) ivState = brokenState;
@@ -474,7 +474,7 @@ TEST_F(SegmentationModelTest, WithinATimeLimitMorePassesMoveRecords) {
   }
 }
 
-// So many records are foretold to take two minutes.
+// As many records as the source claims to have are foretold to take two minutes.
 TEST_F(SegmentationModelTest, WithoutTimeForAllRecordsASampleHasToDoIfItIsLargeEnough) {
   for (const double minPercData : {10, 60}) {
     Clustering clustering({{"SEX", QRV_CATEGORICAL}});

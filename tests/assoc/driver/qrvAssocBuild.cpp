@@ -17,7 +17,7 @@ protected:
                  "bread butter milk", "beer chips", "butter milk", "bread milk", "bread butter chips milk"}))
       database.run("INSERT INTO SALES VALUES ('" + *row[0] + "', '" + *row[1] + "')");
   }
-  // The SELECT makes the rows from a table N of the numbers I up to so many.
+  // The SELECT makes the rows from a table N, in which I counts from 1 up to numbers.
   void insert(int numbers, const std::string &select) {
     database.run("WITH RECURSIVE N (I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < " +
                  std::to_string(numbers) + ") INSERT INTO SALES " + select);
