@@ -173,8 +173,8 @@ protected:
   short takeFieldsOf(QRVDResult &other);
   void resetFields();  // forgets all fields; its own ones end
 
-  // Before a whole document is read: forgets what an earlier reading has told, apart from the fields. What follows the
-  // sections in the result's file stays: it may have no other copy.
+  // Before a whole document is read: forgets what an earlier reading has told, apart from the fields, so that the values
+  // of the caller hold again. The rest and the samples of the result's file stay: they may have no other copy.
   virtual void forgetTold();
   void forgetText();  // before a whole text, which has its own rest and samples: forgets these, too
 

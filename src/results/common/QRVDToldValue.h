@@ -1,5 +1,8 @@
-// A value of a result that a caller can set, and that a text or document can tell otherwise. What was told holds until
-// the next whole one is read: where that does not tell the value, it is the caller's again.
+// A value that a caller sets, and that a text or document which is read tells anew, as the score of a result:
+//
+//   score.set(0.5);    // by the caller
+//   score.tell(0.75);  // from a document: now *score is 0.75
+//   score.forget();    // before the next document: 0.5 again, which holds if that one tells no score
 #pragma once
 
 #include <optional>
@@ -8,7 +11,7 @@
 template <class Value>
 class QRVDToldValue {
 public:
-  QRVDToldValue(Value value = {}) : ivSet(std::move(value)) {}
+  explicit QRVDToldValue(Value value = {}) : ivSet(std::move(value)) {}
 
   const Value &operator*() const { return ivTold ? *ivTold : ivSet; }
   void set(Value value) {

@@ -132,10 +132,10 @@ private:
 
   QRVString ivPredictedFieldName;
   QRVDToldValue<double> ivMeanOfPredictedField;
-  QRVDToldValue<long> ivNbOfPredictedValues = 1;
+  QRVDToldValue<long> ivNbOfPredictedValues{1};
   std::vector<QRVString> ivPredictedValues;
   Numbers ivQuantileLabels, ivQuantiles, ivOriginalQuantiles;
-  QRVDToldValue<QRV_UseMode> ivUseMode = QRV_BUILD_MODE;
+  QRVDToldValue<QRV_UseMode> ivUseMode{QRV_BUILD_MODE};
   QRVDToldValue<long> ivNbOfPasses;
 
   // What a text result file holds for its maker; it is only kept.
