@@ -147,6 +147,7 @@ TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
                {"0 0.6 0.4", "0 1 0", "0 0.2 0.8", "0 0.7 0.3", {"b 0.6", "b ?", "b 1", "c 0.8", "b 0.7"}},
                {"0 3.5 2.5", "0 0.5 0.5", "0 0 2", "0 3 0", {"b 0.583333", "b 0.6", "b 0.5", "c 1", "b 1"}},
                {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}},
+               {"0 5.5 5", "", "0 0 2", "0 3 0", {"b ?", "c ?", "b ?", "c ?", "b ?"}},
                {"0 3 2", "0 6 4", "0 0 2", "0 3 0", {"b 0.6", "b ?", "b 0.6", "c 1", "b 1"}}};
   const std::pair<QRVRecordValue, QRVRecordValue> records[] = {
       {null, null}, {null, "5"}, {"rain", "0"}, {"sunny", "5"}, {"rain", "5"}};

@@ -86,6 +86,7 @@ public:
   // Of a model that was read.
   bool ivForeignModel = false;  // another maker wrote it
   int ivPMMLVersion = 0;        // 1 for 1.1, 2 for 2.0
+  int ivCountPlaces = 0;        // the nodes hold counts of the training as multiples of 2^-ivCountPlaces
   FeatureDOMList ivFeatureDOMList;
 
 private:

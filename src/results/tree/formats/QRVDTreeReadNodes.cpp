@@ -45,8 +45,8 @@ double foreignCount(const DOM_Element &distribution, const QRVDOMDocument &docum
   return std::isnan(count) ? 0 : count;
 }
 
-// Another maker's counts have fractions where records have weights. Nodes hold whole numbers, so all counts of such a
-// tree are kept as multiples of 2^-places, the smallest that leaves room for the largest count.
+// Another maker's counts have fractions where records have weights, but nodes hold whole numbers. Gives ivCountPlaces:
+// as many as leave room for the largest count, and none for a tree without fractions.
 int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document) {
   constexpr int MostPlaces = 30;
   double largest = 1;
@@ -60,14 +60,13 @@ int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document
 }
 
 void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
-                                        const QRVDTreeClassifier &model, const QRVDOMDocument &document,
-                                        int places) {
+                                        const QRVDTreeClassifier &model, const QRVDOMDocument &document) {
   const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
   for (const DOM_Element &element : distribution) {
     const int id = classes.lookup(getAttributeText(element, u"value", document).view());
     if (id < 0) continue;
     if (model.ivForeignModel) {
-      const double count = std::ldexp(foreignCount(element, document), places);
+      const double count = std::ldexp(foreignCount(element, document), model.ivCountPlaces);
       node._modelGrpCounts[id] = static_cast<int32_t>(std::clamp<double>(count, INT32_MIN, INT32_MAX));
     } else {
       node._modelGrpCounts[id] = ownCount(element, node._global->ivCostMatrixGiven, document);
@@ -78,7 +77,8 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
 void setGrpCountsForDummyNode(QRVDTreeNodeCl &node, int places) {
   const std::vector<int32_t> &all = node._parent->_modelGrpCounts,
                              &first = node._parent->child(0)._modelGrpCounts;
-  // Fractions up to 1 are shares of the classes. What they leave tells nothing about the other children.
+  // In a tree with fractions, counts up to 1 are taken for shares of the classes. What the first child leaves of those
+  // tells nothing about the others.
   if (places > 0 && std::ranges::max(all) <= 1 << places) return;
   for (int id = 0; id < node.groups(); ++id)
     node._modelGrpCounts[id] =
@@ -96,7 +96,7 @@ struct NodeToRead {
 
 // Reads the label and the counts of a node.
 short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, const QRVDOMDocument &document,
-                     int places, int &hasScoreDistributions) {
+                     int &hasScoreDistributions) {
   QRVDTreeNodeCl &node = *next.node;
   const JString score = getAttributeText(next.element, u"score", document);
   if (score.isEmpty()) return refuse(msg::nodeWithoutScore);
@@ -111,14 +111,14 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
   if (id < 0) return refuse(msg::nodeWithoutScore);  // the dictionary lacks this class
   node._label = static_cast<float>(id);
   if (next.isDummy) {
-    setGrpCountsForDummyNode(node, places);
+    setGrpCountsForDummyNode(node, model.ivCountPlaces);
     return 0;
   }
   const DOM_NodeList distribution = getElementChildrenNamed(u"ScoreDistribution", next.element);
-  setGrpCountsUsingScoreDistribution(node, distribution, model, document, places);
+  setGrpCountsUsingScoreDistribution(node, distribution, model, document);
   if (distribution.empty()) {
     hasScoreDistributions = 0;
-    node._modelGrpCounts[id] = 1;
+    node._modelGrpCounts[id] = 1 << model.ivCountPlaces;
   }
   return 0;
 }
@@ -127,14 +127,14 @@ short readPrediction(const NodeToRead &next, const QRVDTreeClassifier &model, co
 
 short QRVDTreeNodeCl::readTreeXML(const DOM_Element &element, QRVDTreeClassifier &model,
                                   const QRVDOMDocument &document, int &hasScoreDistributions) {
-  const int places = model.ivForeignModel ? placesOfForeignCounts(element, document) : 0;
+  if (model.ivForeignModel) model.ivCountPlaces = placesOfForeignCounts(element, document);
   std::vector<NodeToRead> pending = {{this, element, getFirstElementChild(element)}};
   for (long counts = 0; !pending.empty(); counts += groups()) {
     if (counts > maxCounts) return QRV_ERROR;
     const NodeToRead next = std::move(pending.back());
     pending.pop_back();
     QRVDTreeNodeCl &node = *next.node;
-    short rc = readPrediction(next, model, document, places, hasScoreDistributions);
+    short rc = readPrediction(next, model, document, hasScoreDistributions);
     if (rc == 0 && &node != this && node.isFirstChild()) {
       rc = model.ivForeignModel ? node._parent->updateTestNonVYK(next.element, model, document)
                                 : node._parent->updateTest(next.element, model.ivFeatures, document);
