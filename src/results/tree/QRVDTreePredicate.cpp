@@ -46,6 +46,10 @@ QRVRelation relMapping(std::u16string_view operatorWord) {
   return static_cast<QRVRelation>(std::ranges::find(words, operatorWord) - words);
 }
 
+JString categoryOfPredicate(const DOM_Element &predicate, const QRVDOMDocument &document) {
+  return JString(qrvRemoveTrailingBlanks(getAttributeText(predicate, u"value", document).view()));
+}
+
 // ---- Translation ------------------------------------------------------------------------------------------
 
 QRVDTreePredicate::QRVDTreePredicate(const DOM_Element &element, const QRVDTreeClassifier &model,
@@ -100,7 +104,7 @@ QRVDTreePredicate::Term QRVDTreePredicate::translateSimple(const DOM_Element &el
   if (position >= model.ivNumberOfFeatures) return fault(msg::predicateNotEvaluated, {});
   term.feature = position;
   if (const QRVDTreeFeature &feature = *model.ivFeatures[position]; feature.hasCategories()) {
-    term.value = feature.ivHashTable.lookup(qrvRemoveTrailingBlanks(text(u"value").view()));
+    term.value = feature.ivHashTable.lookup(categoryOfPredicate(element, document).view());
     const bool isEquality = term.relation == QRVRelation::EQUAL || term.relation == QRVRelation::NOT_EQUAL;
     return isEquality ? term : fault(msg::operatorDoesNotSuitCategories, text(u"operator"));
   }

@@ -23,6 +23,8 @@ class QRVDTreeClassifier;
 inline std::u16string_view simplePredicateName(int version) {
   return version == 1 ? u"Predicate" : u"SimplePredicate";
 }
+// The category that a simple predicate names, without the blanks at its end: a record has lost its own.
+JString categoryOfPredicate(const DOM_Element &predicate, const QRVDOMDocument &document);
 
 enum class QRVRelation : uint8_t {
   EQUAL,

@@ -13,7 +13,6 @@
 #include "QRVDTreeDOM.h"
 #include "QRVMessages.h"
 #include "QRVMsg.h"
-#include "QRVNumber.h"
 
 namespace {
 
@@ -194,11 +193,8 @@ short QRVDTreeClassifier::updateHashTablesNonVYK(const QRVDOMDocument &document)
     const int position = ivFeatureDOMList.getIndex(predicate.getAttribute(u"field"));
     if (position < 0)
       return refuse(msg::predicateFieldNotInModel, {getAttributeText(predicate, u"field", document)});
-    QRVDTreeFeature &feature = *ivFeatures[position];
-    if (feature.ivType != QRV_FTR_CATEGORICAL) continue;
-    // Without the blanks at its end, as a record has it.
-    const JString category = getAttributeText(predicate, u"value", document);
-    feature.ivHashTable.convert(qrvRemoveTrailingBlanks(category.view()), false);
+    if (QRVDTreeFeature &feature = *ivFeatures[position]; feature.ivType == QRV_FTR_CATEGORICAL)
+      feature.ivHashTable.convert(categoryOfPredicate(predicate, document).view(), false);
   }
   return 0;
 }
