@@ -15,6 +15,7 @@ struct Plan {
 };
 thread_local Plan plan;
 thread_local std::vector<SQLINTEGER> declaredSizes;
+thread_local std::pair<SQLUINTEGER, SQLINTEGER> boundSizes;
 
 bool fails(std::string_view name) {
   if (name != plan.name || plan.passing-- != 0) return false;
@@ -41,6 +42,10 @@ DeclaredSizes::~DeclaredSizes() {
   declaredSizes.clear();
 }
 
+std::pair<uint32_t, int32_t> sizesOfBoundObject() {
+  return boundSizes;
+}
+
 // With the linker's option --wrap=F, a call of F reaches __wrap_F, and one of __real_F reaches F.
 extern "C" decltype(SQLError) __real_SQLError;
 extern "C" SQLRETURN __wrap_SQLError(SQLHANDLE env, SQLHANDLE dbc, SQLHANDLE stmt, char *sqlState,
@@ -63,6 +68,17 @@ extern "C" SQLRETURN __wrap_SQLColAttributes(SQLHANDLE stmt, SQLUSMALLINT column
     return __real_SQLColAttributes(stmt, column, what, text, textSize, textLength, number);
   *number = declaredSizes.at(column - 1u);
   return SQL_SUCCESS;
+}
+
+extern "C" decltype(SQLBindParameter) __real_SQLBindParameter;
+extern "C" SQLRETURN __wrap_SQLBindParameter(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT direction,
+                                             SQLSMALLINT cType, SQLSMALLINT sqlType, SQLUINTEGER size,
+                                             SQLSMALLINT scale, void *value, SQLINTEGER bufferLength,
+                                             SQLINTEGER *indicator) {
+  if (fails("SQLBindParameter")) return SQL_ERROR;
+  if (sqlType == SQL_BLOB) boundSizes = {size, bufferLength};
+  return __real_SQLBindParameter(stmt, number, direction, cType, sqlType, size, scale, value, bufferLength,
+                                 indicator);
 }
 
 #define WRAP(name, parameters, arguments)                                 \
@@ -89,10 +105,6 @@ WRAP(SQLFreeStmt, (SQLHANDLE a, SQLUSMALLINT b), (a, b))
 WRAP(SQLExecDirect, (SQLHANDLE a, const char *b, SQLINTEGER c), (a, b, c))
 WRAP(SQLPrepare, (SQLHANDLE a, const char *b, SQLINTEGER c), (a, b, c))
 WRAP(SQLExecute, (SQLHANDLE a), (a))
-WRAP(SQLBindParameter,
-     (SQLHANDLE a, SQLUSMALLINT b, SQLSMALLINT c, SQLSMALLINT d, SQLSMALLINT e, SQLUINTEGER f, SQLSMALLINT g,
-      void *h, SQLINTEGER i, SQLINTEGER *j),
-     (a, b, c, d, e, f, g, h, i, j))
 WRAP(SQLParamData, (SQLHANDLE a, void **b), (a, b))
 WRAP(SQLPutData, (SQLHANDLE a, const void *b, SQLINTEGER c), (a, b, c))
 WRAP(SQLBindFileToParam,

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 class FailingCall {
@@ -29,3 +30,6 @@ public:
   ~DeclaredSizes();
   DeclaredSizes(const DeclaredSizes &) = delete;
 };
+
+// The sizes of the column and of a piece that SQLBindParameter was last told for a large object.
+std::pair<uint32_t, int32_t> sizesOfBoundObject();

@@ -1,21 +1,7 @@
 #include "QRVDBLobHandler.h"
 
-#include <dlfcn.h>
-
 #include "messaging/failures.h"
 #include "messaging/reportTables.h"
-
-// What the server was last told of a large object: the sizes of its column and of a piece.
-static std::pair<SQLUINTEGER, SQLINTEGER> sizesOfObject;
-
-SQLRETURN SQLBindParameter(SQLHANDLE stmt, SQLUSMALLINT number, SQLSMALLINT direction, SQLSMALLINT cType,
-                           SQLSMALLINT sqlType, SQLUINTEGER size, SQLSMALLINT scale, void *value,
-                           SQLINTEGER bufferLength, SQLINTEGER *indicator) {
-  if (sqlType == SQL_BLOB) sizesOfObject = {size, bufferLength};
-  static const auto server =
-      reinterpret_cast<decltype(&SQLBindParameter)>(dlsym(RTLD_NEXT, "SQLBindParameter"));
-  return server(stmt, number, direction, cType, sqlType, size, scale, value, bufferLength, indicator);
-}
 
 namespace {
 
@@ -48,7 +34,7 @@ TEST_F(QRVDBLobHandlerTest, ReadsWhatItHasWritten) {
     for (size_t i = 0; i < size; ++i) bytes[i] = static_cast<char>(i * 31 + i / 8192);
     EXPECT_EQ(write(bytes), 0);
     EXPECT_TRUE(handler.readLOBIntoBuffer(locator) == bytes) << size;
-    EXPECT_EQ(sizesOfObject, std::pair(8192u, 8192));
+    EXPECT_EQ(sizesOfBoundObject(), std::pair(8192u, 8192));
   }
   const QRVLobLocator qualified{database.schema() + ".MODELS", "MODEL", "ID", "1.5"};
   EXPECT_EQ(handler.readLOBIntoBuffer(qualified, QRVDBLobHandler::XMLDATA)->size(), 20'000'000u);
