@@ -224,10 +224,6 @@ TEST(Session, letsTheCommitFailOfWhatACallHasLost) {
 
 // As under "ulimit -d": the process may write to this many MiB more than now.
 std::string answerWithRoomForData(size_t room) {
-  const Folder folder;
-  std::istringstream statements("CALL qrv_double('a', ?);");
-  std::ostringstream output;
-  hrx::Session session(folder / "test.db", TEST_EXTENDER, output, output);
   size_t data = 0;  // kB
   std::ifstream status("/proc/self/status");
   for (std::string word; status >> word;) {
@@ -237,9 +233,9 @@ std::string answerWithRoomForData(size_t room) {
   getrlimit(RLIMIT_DATA, &usual);
   const rlimit lower = {(data << 10) + (room << 20), usual.rlim_max};
   setrlimit(RLIMIT_DATA, &lower);
-  session.run(statements, {});
+  const std::string answer = answerTo("CALL qrv_double('a', ?);");
   setrlimit(RLIMIT_DATA, &usual);
-  return output.str();
+  return answer;
 }
 
 TEST(Session, loadsTheExtenderWhereItsDataHasRoom) {
