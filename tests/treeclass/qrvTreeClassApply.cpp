@@ -112,6 +112,7 @@ TEST_F(TreeApply, AnotherMakersCountsAreRealNumbersAndOfEqualOnesTheScoreWins) {
                {"2.1", "2.9", "no 0.58"},       {"0.2", "0.6", "no 0.75"},
                {"3", "3", "yes 0.5"},           {"2", "3", "no 0.6"},
                {"3e8", "3.5", "yes 1"},         {"1e300", "0.5", "yes 1"},
+               {"5e9", "3e9", "yes 0.625"},     {"2147483648.5", "6442450944", "no 0.75"},
                {"INF", "1e400", "yes 0.5"},     {"NaN", "2", "no 1"},
                {"-1e300", "abc", "yes 1"}};
   for (const auto &[yes, no, expected] : cases) {
@@ -148,6 +149,7 @@ TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
                {"0 3.5 2.5", "0 0.5 0.5", "0 0 2", "0 3 0", {"b 0.583333", "b 0.6", "b 0.5", "c 1", "b 1"}},
                {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}},
                {"0 5.5 5", "", "0 0 2", "0 3 0", {"b ?", "c ?", "b ?", "c ?", "b ?"}},
+               {"0 5e9 3e9", "0 2e9 1", "0 3 2", "INF 1 0", {"b 0.625", "b 0.5", "b 1", "b 0.6", "a 1"}},
                {"0 3 2", "0 6 4", "0 0 2", "0 3 0", {"b 0.6", "b ?", "b 0.6", "c 1", "b 1"}}};
   const std::pair<QRVRecordValue, QRVRecordValue> records[] = {
       {null, null}, {null, "5"}, {"rain", "0"}, {"sunny", "5"}, {"rain", "5"}};

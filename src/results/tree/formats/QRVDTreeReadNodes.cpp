@@ -59,6 +59,18 @@ int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document
   return areWhole ? 0 : std::max(0, MostPlaces - std::ilogb(largest));
 }
 
+// Another maker's count may be a weight in money, and too large for a node. Then all counts of that node are halved until
+// it fits, and other nodes keep their small ones.
+void setGrpCount(QRVDTreeNodeCl &node, int id, double count) {
+  constexpr int32_t LargestUnit = 1 << 30;  // an infinite count never fits
+  while (count / node._modelGrpUnit > INT32_MAX && node._modelGrpUnit < LargestUnit) {
+    node._modelGrpUnit *= 2;
+    for (int32_t &other : node._modelGrpCounts) other /= 2;
+  }
+  node._modelGrpCounts[id] =
+      static_cast<int32_t>(std::clamp<double>(count / node._modelGrpUnit, INT32_MIN, INT32_MAX));
+}
+
 void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
                                         const QRVDTreeClassifier &model, const QRVDOMDocument &document) {
   const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
@@ -66,8 +78,7 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
     const int id = classes.lookup(getAttributeText(element, u"value", document).view());
     if (id < 0) continue;
     if (model.ivForeignModel) {
-      const double count = std::ldexp(foreignCount(element, document), model.ivCountPlaces);
-      node._modelGrpCounts[id] = static_cast<int32_t>(std::clamp<double>(count, INT32_MIN, INT32_MAX));
+      setGrpCount(node, id, std::ldexp(foreignCount(element, document), model.ivCountPlaces));
     } else {
       node._modelGrpCounts[id] = ownCount(element, node._global->ivCostMatrixGiven, document);
     }
@@ -75,14 +86,13 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
 }
 
 void setGrpCountsForDummyNode(QRVDTreeNodeCl &node, int places) {
-  const std::vector<int32_t> &all = node._parent->_modelGrpCounts,
-                             &first = node._parent->child(0)._modelGrpCounts;
+  const QRVDTreeNodeCl &parent = *node._parent, &firstChild = parent.child(0);
+  const std::vector<int32_t> &all = parent._modelGrpCounts, &first = firstChild._modelGrpCounts;
   // In a tree with fractions, counts up to 1 are taken for shares of the classes. What the first child leaves of those
   // tells nothing about the others.
   if (places > 0 && std::ranges::max(all) <= 1 << places) return;
   for (int id = 0; id < node.groups(); ++id)
-    node._modelGrpCounts[id] =
-        static_cast<int32_t>(std::clamp<long>(long{all[id]} - first[id], INT32_MIN, INT32_MAX));
+    setGrpCount(node, id, long{all[id]} * parent._modelGrpUnit - long{first[id]} * firstChild._modelGrpUnit);
 }
 
 // ---- Nodes ------------------------------------------------------------------------------------------------
