@@ -16,9 +16,9 @@ std::unique_ptr<Field> newField(long position, QRV_FieldType type, long width) {
 }  // namespace
 
 QRVMatrix2DataCursor::QRVMatrix2DataCursor(short &rc, const QRVString &name,
-                                           std::vector<QRVString> categories, QRVDMatrix<double> matrix,
-                                           QRV_CursorType type)
-    : QRVMatrixCursor(name, type), ivCategories(std::move(categories)), ivMatrix(std::move(matrix)) {
+                                           std::vector<QRVString> categories,
+                                           const QRVDMatrix<double> &matrix, QRV_CursorType type)
+    : QRVMatrixCursor(name, type), ivCategories(std::move(categories)), ivMatrix(matrix) {
   long width = 0;
   for (QRVString &category : ivCategories)
     width = std::max<long>(width, category.stripTrailingBlanks().length());

@@ -9,7 +9,7 @@ class QRV_EXPORT QRVMatrix2DataCursor : public QRVMatrixCursor {
 public:
   // rc is negative when the matrix has not a row and a column for each category, which has been raised.
   QRVMatrix2DataCursor(short &rc, const QRVString &name, std::vector<QRVString> categories,
-                       QRVDMatrix<double> matrix, QRV_CursorType type = QRV_CURSOR_PLAIN);
+                       const QRVDMatrix<double> &matrix, QRV_CursorType type = QRV_CURSOR_PLAIN);
 
 private:
   long getNbRecords() const override { return ivMatrix.getNbRows() * ivMatrix.getNbColumns(); }

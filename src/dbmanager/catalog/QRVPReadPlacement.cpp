@@ -27,10 +27,10 @@ constexpr QRVPCatalogReader keyReader = {"getPartitioningKeyUsingQuery for non-Z
 bool QRVPDbManager::queryTableSpace(short &rc, QRVPTableSpaceInfo &space, QRVString name, QRVString database,
                                     bool commit) {
   space = {};
-  space.name = name;
+  space.name = std::move(name);
   space.database = database;
   if (database.isEmpty()) database = ivDialect.defaultDatabase;
-  const auto statement = statementFor(ivDialect.queries->sql4QueryTableSpace, {database, name});
+  const auto statement = statementFor(ivDialect.queries->sql4QueryTableSpace, {database, space.name});
   rc = QRV_ERROR;
   const bool exists = statement && queryTableSpaceUsingQuery(rc, space, *statement);
   rc = endQuestion({ClassName, "queryTableSpace"}, rc, commit);

@@ -38,10 +38,10 @@ QRVPDeclaredColumn declaredColumnOf(const QRVPCatalogRow &row, const QRVPDbDiale
 bool QRVPDbManager::queryTable(short &rc, QRVPTableInfo &table, QRVString name, QRVString schema,
                                bool commit) {
   rc = useDefaultSchema(schema);
-  table = {.name = name, .schema = schema, .type = table.type};
+  table = {.name = std::move(name), .schema = std::move(schema), .type = table.type};
   bool exists = false;
   if (rc >= 0) {
-    const auto statement = statementFor(ivDialect.queries->sql4QueryTable, {schema, name});
+    const auto statement = statementFor(ivDialect.queries->sql4QueryTable, {table.schema, table.name});
     rc = QRV_ERROR;
     exists = statement && queryTableUsingQuery(rc, table, *statement);
   }
