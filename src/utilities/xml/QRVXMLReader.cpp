@@ -146,6 +146,12 @@ QRVXMLMemory::~QRVXMLMemory() {
 }
 
 void *QRVXMLMemory::allocate(XMLSize_t size) {
+  if (isInAttList) {
+    if (size > leftForAttLists) stopReading(u"the lists of attributes take too much memory");
+    leftForAttLists -= size;
+  }
+  if (size > left) stopReading(u"the validation takes too much memory");
+  left -= size;
   auto *block = static_cast<Block *>(::operator new(sizeof(Block) + size));
   *block = {&ivBlocks, ivBlocks.next};
   block->next->previous = ivBlocks.next = block;
@@ -164,7 +170,7 @@ MemoryManager *QRVXMLMemory::getExceptionMemoryManager() {
   return Library::started().memory();
 }
 
-QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(this) {
+QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(&ivMemory) {
   static DefaultHandler &ignoring = *new DefaultHandler;
   setDTDHandler(&ignoring);  // else the library does not call entityDecl
   setFeature(XMLUni::fgSAX2CoreNameSpaces, false);
@@ -176,18 +182,19 @@ QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(this) {
 }
 
 void QRVXMLReader::setValidation(bool on) {
-  ivMemory = SIZE_MAX;  // no document is read now
+  ivMemory.left = SIZE_MAX;  // no document is read now
   setFeature(XMLUni::fgSAX2CoreValidation, on);
   ivValidates = on;
 }
 
 void QRVXMLReader::read(std::string_view bytes, const std::u16string &encoding, const char *name) {
   ivDeclaredEncoding.clear();
-  ivIsInAttList = false;  // after a document that broke off there
-  ivAttListMemory = AttListMemory;
   ivText = TextOfAny + TextPerByte * bytes.size();
-  ivMemory = ivValidates ? MemoryOfAny + MemoryPerByte * bytes.size() : SIZE_MAX;
-  MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false, this);
+  ivMemory.isInAttList = false;  // after a document that broke off there
+  ivMemory.leftForAttLists = AttListMemory;
+  ivMemory.left = ivValidates ? MemoryOfAny + MemoryPerByte * bytes.size() : SIZE_MAX;
+  MemBufInputSource source(reinterpret_cast<const XMLByte *>(bytes.data()), bytes.size(), name, false,
+                           &ivMemory);
   if (!encoding.empty()) source.setEncoding(encoding.c_str());
   try {
     parse(source);
@@ -211,23 +218,13 @@ void QRVXMLReader::entityDecl(const DTDEntityDecl &entity, bool isParameter, boo
 }
 
 void QRVXMLReader::startAttList(const DTDElementDecl &element) {
-  ivIsInAttList = true;
+  ivMemory.isInAttList = true;
   SAX2XMLReaderImpl::startAttList(element);
 }
 
 void QRVXMLReader::endAttList(const DTDElementDecl &element) {
-  ivIsInAttList = false;
+  ivMemory.isInAttList = false;
   SAX2XMLReaderImpl::endAttList(element);
-}
-
-void *QRVXMLReader::allocate(XMLSize_t size) {
-  if (ivIsInAttList) {
-    if (size > ivAttListMemory) stopReading(u"the lists of attributes take too much memory");
-    ivAttListMemory -= size;
-  }
-  if (size > ivMemory) stopReading(u"the validation takes too much memory");
-  ivMemory -= size;
-  return QRVXMLMemory::allocate(size);
 }
 
 void QRVXMLReader::startElement(const XMLElementDecl &element, const unsigned int uri, const XMLCh *prefix,

@@ -30,8 +30,8 @@ struct QRV_EXPORT QRVXMLStartError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
-// The memory of one reader. The library loses track of some of it when a document is broken or an allocation
-// fails; all that is left goes with the reader.
+// The memory of one reader, with limits for the document that is read. The library loses track of some of it when a
+// document is broken or an allocation fails; all that is left goes with the reader.
 class QRV_EXPORT QRVXMLMemory : public xercesc::MemoryManager {
 public:
   QRVXMLMemory() { qrvStartXMLLibrary(); }
@@ -40,6 +40,10 @@ public:
   void deallocate(void *memory) override;
   MemoryManager *getExceptionMemoryManager() override;  // exceptions may live longer than the reader
 
+  // What the document may still take in all, and what its lists of attributes may.
+  XMLSize_t left = SIZE_MAX, leftForAttLists = 0;
+  bool isInAttList = false;
+
 private:
   struct alignas(std::max_align_t) Block {
     Block *previous, *next;
@@ -47,7 +51,12 @@ private:
   Block ivBlocks{&ivBlocks, &ivBlocks};  // a ring
 };
 
-class QRV_EXPORT QRVXMLReader : private QRVXMLMemory, private xercesc::SAX2XMLReaderImpl {
+// The library's reader allocates from its first step on: the memory must be complete before that begins.
+struct QRVXMLReaderMemory {
+  QRVXMLMemory ivMemory;
+};
+
+class QRV_EXPORT QRVXMLReader : private QRVXMLReaderMemory, private xercesc::SAX2XMLReaderImpl {
 public:
   QRVXMLReader();  // throws QRVXMLStartError
 
@@ -76,7 +85,6 @@ private:
   void entityDecl(const xercesc::DTDEntityDecl &entity, bool isParameter, bool isIgnored) override;
   void startAttList(const xercesc::DTDElementDecl &element) override;
   void endAttList(const xercesc::DTDElementDecl &element) override;
-  void *allocate(XMLSize_t size) override;
   void startElement(const xercesc::XMLElementDecl &element, unsigned int uri, const XMLCh *prefix,
                     const xercesc::RefVectorOf<xercesc::XMLAttr> &attributes, XMLSize_t count, bool isEmpty,
                     bool isRoot) override;
@@ -88,7 +96,6 @@ private:
   void countText(XMLSize_t length);
 
   std::u16string ivDeclaredEncoding;
-  bool ivValidates = false, ivIsInAttList = false;
-  // What the document that is read may still take.
-  XMLSize_t ivMemory = SIZE_MAX, ivAttListMemory = 0, ivText = 0;
+  bool ivValidates = false;
+  XMLSize_t ivText = 0;  // how many characters the document that is read may still have by its declarations
 };

@@ -163,6 +163,7 @@ TEST(QRVXMLReader, theProcessMayEndWhileOthersRead) {
     EXPECT_EXIT(
         {
           std::atexit(endAfterTheLibraries);
+          qrvStartXMLLibrary();  // on a busy machine the threads may not come to it in time
           for (int thread = 0; thread < 4; ++thread)
             std::thread([] {
               for (;;) Reading()("<a b='c'>d</a>");
