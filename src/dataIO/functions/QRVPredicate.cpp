@@ -36,7 +36,7 @@ void QRVPredicate::predicateDeclarations() {
   constexpr QRVExtendedFieldType Real(QRV_SINGLE, QRV_REAL_DATA), Any(QRV_SINGLE);
   short rc = 0;  // a name that is taken stays with the first
   // Never destroyed: calls may use them while the process ends.
-  [[maybe_unused]] static const QRVPredicate *const predicates = new QRVPredicate[]{
+  [[maybe_unused]] static const QRVPredicate *const predicates = new QRVPredicate[8]{
       {rc, "equal", holds<std::equal_to<>>, {Real}, 2}, {rc, "lessp", holds<std::less<>>, {Real}, 2},
       {rc, "=", holds<std::equal_to<>>, {Any}, 2},      {rc, "<>", fails<std::equal_to<>>, {Any}, 2},
       {rc, "<", holds<std::less<>>, {Any}, 2},          {rc, "<=", holds<std::less_equal<>>, {Any}, 2},

@@ -2,23 +2,6 @@
 #include "QRVMessages.h"
 #include "SPRINTClassifier.h"
 
-short SPRINTClassifier::updateLabels(Cores &nodes, Cores &children) {
-  const auto distributeBy = [&](auto &probe) -> short {
-    for (const SPRINTCore &core : nodes)
-      if (!core.node().isLeaf() && splitTestAttrib(core, probe) < 0)
-        return failed(msg::tooFewRecordsRead, {"trial splitting within the  SPRINTClassifier"});
-    const long nbFirstEntries = initializeChildren(nodes, children);
-    if (nbFirstEntries < 0) return QRV_ERROR;
-    for (int att = 0; att < ivNumberOfFeatures && !children.empty(); ++att)
-      if (isCandidate(*ivFeatures[att]) && splitAttrib(att, nodes, probe, nbFirstEntries) < 0)
-        return failed(msg::tooFewRecordsRead, {"splitting remaining attributes within the SPRINTClassifier"});
-    return 0;
-  };
-  const long nbEntries = nodes.back().listOffset + nodes.back().node()._points - nodes.front().listOffset;
-  Probe probe = getRidProbe(nbEntries, treeGlobal.ivNumberOfRecords);
-  return std::visit(distributeBy, probe);
-}
-
 template <class RidProbe>
 short SPRINTClassifier::splitTestAttrib(const SPRINTCore &core, RidProbe &probe) {
   TreeNode &node = core.node();
@@ -115,4 +98,22 @@ short SPRINTClassifier::replaceEntries(int att, long first) {
   list->shorten(first);
   return AttReader(*spare).scan(
       0, spare->size(), [&list](std::span<const SprintAtt> entries) { return list->insert(entries); });
+}
+
+// Stands behind the templates that it uses: clang 16 leaves out what it meets later.
+short SPRINTClassifier::updateLabels(Cores &nodes, Cores &children) {
+  const auto distributeBy = [&](auto &probe) -> short {
+    for (const SPRINTCore &core : nodes)
+      if (!core.node().isLeaf() && splitTestAttrib(core, probe) < 0)
+        return failed(msg::tooFewRecordsRead, {"trial splitting within the  SPRINTClassifier"});
+    const long nbFirstEntries = initializeChildren(nodes, children);
+    if (nbFirstEntries < 0) return QRV_ERROR;
+    for (int att = 0; att < ivNumberOfFeatures && !children.empty(); ++att)
+      if (isCandidate(*ivFeatures[att]) && splitAttrib(att, nodes, probe, nbFirstEntries) < 0)
+        return failed(msg::tooFewRecordsRead, {"splitting remaining attributes within the SPRINTClassifier"});
+    return 0;
+  };
+  const long nbEntries = nodes.back().listOffset + nodes.back().node()._points - nodes.front().listOffset;
+  Probe probe = getRidProbe(nbEntries, treeGlobal.ivNumberOfRecords);
+  return std::visit(distributeBy, probe);
 }
