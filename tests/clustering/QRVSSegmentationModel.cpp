@@ -326,14 +326,14 @@ TEST_F(SegmentationModelTest, GenerousLimitsLeaveTheGroupsAsTheyAre) {
 }
 
 TEST_F(SegmentationModelTest, TreatedOutliersLeaveTheGroupsAsTheyAre) {
-  const std::vector<long> people = {950, 950, 950}, peopleAndOutliers = {950, 950, 950, 150};
+  const std::vector<long> usual = {950, 950, 950}, withOutliers = {950, 950, 950, 150};
   for (const auto &[differentValues, lowest, treatment, expected] :
-       {std::tuple(30, 0.0, QRV_AS_MISSING, people),
-        {30, 0.0, QRV_AS_EXTREME, peopleAndOutliers},
-        {3000, 0.0, QRV_AS_MISSING, people},
-        {3000, 0.0, QRV_AS_EXTREME, peopleAndOutliers},
-        {3000, -1e100, QRV_AS_MISSING, people},
-        {3000, -1e100, QRV_AS_EXTREME, peopleAndOutliers}}) {
+       {std::tuple(30, 0.0, QRV_AS_MISSING, usual),
+        {30, 0.0, QRV_AS_EXTREME, withOutliers},
+        {3000, 0.0, QRV_AS_MISSING, usual},
+        {3000, 0.0, QRV_AS_EXTREME, withOutliers},
+        {3000, -1e100, QRV_AS_MISSING, usual},
+        {3000, -1e100, QRV_AS_EXTREME, withOutliers}}) {
     SCOPED_TRACE(testing::Message() << differentValues << ' ' << lowest << ' ' << treatment);
     Clustering clustering({{"AGE", QRV_NUMERIC}});
     for (int i = 0; i < 3000; ++i) {
@@ -798,7 +798,7 @@ TEST_F(SegmentationModelTest, StopsWhileItComparesTheValuesOfAField) {
       "WHEN (SELECT COUNT(*) FROM PROGRESS WHERE MESSAGEID = 3146) = 2 "
       "BEGIN UPDATE PROGRESS SET CANCELREQUEST = 1 WHERE MESSAGEID = 3146; END");
   short rc = 0;
-  const QRVSActiveField field(rc, {{&number}}, 0);
+  const QRVSActiveField field(rc, {&number}, 0);
   EXPECT_LT(rc, 0);
   EXPECT_EQ(currentError(), 3180);
 }
