@@ -95,7 +95,7 @@ ValueMapping newMatrixMapping(const QRVString &name, const QRVTaskElement &matri
 
   short rc = 0;
   auto cursor = std::make_unique<QRVMatrix2DataCursor>(
-      rc, name, std::vector<QRVString>(categories.begin(), categories.end()), std::move(weights));
+      rc, name, std::vector<QRVString>(categories.begin(), categories.end()), weights);
   return rc < 0 ? nullptr : newValueMapping(std::move(cursor), {"0", "1"}, "2");
 }
 
