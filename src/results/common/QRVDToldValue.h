@@ -5,23 +5,18 @@
 //   score.forget();    // before the next document: 0.5 again, which holds if that one tells no score
 #pragma once
 
-#include <optional>
 #include <utility>
 
 template <class Value>
 class QRVDToldValue {
 public:
-  explicit QRVDToldValue(Value value = {}) : ivSet(std::move(value)) {}
+  explicit QRVDToldValue(Value value = {}) : ivSet(value), ivNow(std::move(value)) {}
 
-  const Value &operator*() const { return ivTold ? *ivTold : ivSet; }
-  void set(Value value) {
-    ivSet = std::move(value);
-    ivTold.reset();
-  }
-  void tell(Value value) { ivTold = std::move(value); }
-  void forget() { ivTold.reset(); }
+  const Value &operator*() const { return ivNow; }
+  void set(const Value &value) { ivSet = ivNow = value; }
+  void tell(Value value) { ivNow = std::move(value); }
+  void forget() { ivNow = ivSet; }
 
 private:
-  Value ivSet;
-  std::optional<Value> ivTold;
+  Value ivSet, ivNow;
 };

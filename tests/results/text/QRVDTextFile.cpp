@@ -276,9 +276,10 @@ TEST_F(TextFileTest, WhatACallerHasSetHoldsWhereNothingElseIsRead) {
   QRVDClusteringResult clustering;
   clustering.setMiningSettings("<Own/>");
   clustering.setScore(0.5);
+  const QRVString &task = clustering.getMiningSettings();  // a reference stays good
   for (const std::string &document : {untold, told, untold}) {
     ASSERT_EQ(clustering.loadResults(QRVDMemData{document}, nullptr), 0);
-    EXPECT_EQ(clustering.getMiningSettings() == "<Own/>", document == untold);
+    EXPECT_EQ(task == "<Own/>", document == untold);
     EXPECT_EQ(clustering.getScore(), document == untold ? 0.5 : 0.75);
   }
 }
