@@ -109,7 +109,7 @@ public:
   short saveResults(QRVUXMLostream &out) const override;
   short saveResultsXMLFile(const QRVString &fileName) const;  // with six digits
   // Unlike other results, a clustering puts its document into the result file. It refuses when it has read
-  // data samples. What load reads is the text file that save(true) writes.
+  // data samples, or the file has some. What load reads is the text file that save(true) writes.
   short save() const override;
 
   // The result starts anew, unless the bytes are no XML at all.

@@ -125,7 +125,7 @@ short QRVDClusteringResult::saveResultsV6(std::ostream &stream) const {
 
 short QRVDClusteringResult::save() const {
   // A document has no place for samples, and the file may hold their only copy.
-  if (hasEmbeddedData()) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
+  if (hasEmbeddedData() || hasUnreadSamples()) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   return replaceResultFile([this](std::ostream &text) {
     QRVUXMLostream out(text);
     return saveResults(out);

@@ -149,13 +149,13 @@ public:
   void writeCommonHeader(std::ostream &out) const;  // without samples
   static void writeOffsetBase(std::ostream &out, long base);
   static short readCommonHeader(QRVDTextReader &in, QRVDTextHeader &header, const QRVString &fileName);
-  // Takes the type, keeps where the samples lie, and forgets an earlier text. The result stays as it was unless these
-  // words follow.
+  // Takes the type, keeps where the samples lie, and forgets what an earlier text has told. The result stays as it was
+  // unless these words follow.
   short readCommonHeader(QRVDTextReader &in, std::initializer_list<const char *> words = {});
   static short checkCommonHeader(std::istream &in);  // only passes over it
   void loadResultRest(std::istream &in);
   void saveResultRest(std::ostream &out) const;
-  long getEmbeddedDataFirstLineOffset() const;  // -1 without samples
+  long getEmbeddedDataFirstLineOffset() const;  // in the text that was read last; -1 without samples
   bool hasEmbeddedData() const { return !ivEmbeddedData.empty(); }
   short loadEmbeddedData(std::istream &in);
   void saveEmbeddedData(std::iostream &file) const;  // and enters it in the header that the file begins with
@@ -173,10 +173,13 @@ protected:
   short takeFieldsOf(QRVDResult &other);
   void resetFields();  // forgets all fields; its own ones end
 
-  // Before a whole document is read: forgets what an earlier reading has told, apart from the fields, so that the values
-  // of the caller hold again. The rest and the samples of the result's file stay: they may have no other copy.
+  // Before a whole text or document is read: forgets what an earlier reading has told, apart from the fields, so that the
+  // values of the caller hold again. The rest and the samples of the result's own file stay: they may have no other copy.
   virtual void forgetTold();
-  void forgetText();  // before a whole text, which has its own rest and samples: forgets these, too
+  // The same before a whole text. When it is that of another file, which has its own ones, rest and samples go, too.
+  void beginText(std::istream &in, QRVDTextHeader header = {});
+  // Whether a save would replace samples that are only in the file: some constructors leave them to their caller.
+  bool hasUnreadSamples() const;
 
   // ---- The sections of a document (QRVDResultXML.cpp tells their files) -----------------------------------
   // In what the documents of the kinds of results differ, apart from their model element.
@@ -218,7 +221,9 @@ private:
   QRVString ivName, ivResultFile;
   std::vector<const QRVDTaxonomyPath *> ivTaxonomyPaths;
 
-  // Of the text result file that the result was read from: what it gives back when it is written again.
-  QRVDTextHeader ivTextHeader;
+  QRVDTextHeader ivTextHeader;  // of the text that was read last
+  // The file that the result was read from, and what follows its sections there: a save gives that back.
+  QRVString ivOwnFile;
   std::string ivResultRest, ivEmbeddedData;
+  std::vector<long> ivSampleOffsets;  // without data: nobody has read the samples
 };

@@ -108,7 +108,7 @@ public:
   virtual short saveResultsV6(std::ostream &) const { return QRV_ERROR; }
   // Into the result file, which stays as it was when the result cannot be written.
   virtual short save() const { return save(true); }
-  short save(bool withRest) const;       // which includes the embedded data
+  short save(bool withRest) const;       // which includes the samples; it refuses when only the file has them
   short save(std::fstream &file) const;  // empties the file, and leaves the stream behind the sections
 
   short saveToBuffer(std::string &buffer) const;  // a line end and the PMML

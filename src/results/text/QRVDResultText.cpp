@@ -9,6 +9,8 @@
 //
 // Lines count from 0. The blanks let the header be written over when a sample is added, or when all samples
 // have moved because the sections have another length.
+#include <fstream>
+
 #include "QRVDMessages.h"
 #include "QRVDResTypeCheck.h"
 #include "QRVDResult.h"
@@ -36,6 +38,16 @@ void writeHeader(std::ostream &out, const QRVDTextHeader &header) {
   for (const long offset : header.offsets) offsets.append(" ").append(std::to_string(offset));
   out << cvOffsets;
   writeFilled(out, offsets + " 0", cvOffsetsWidth);
+}
+
+// Whether the stream reads this file, as far as their sizes tell. It stays where it is, also when it cannot move.
+bool readsFile(std::istream &in, const QRVString &fileName) {
+  std::streambuf &text = *in.rdbuf();
+  const std::streampos place = text.pubseekoff(0, std::ios::cur, std::ios::in);
+  const std::streamoff size = text.pubseekoff(0, std::ios::end, std::ios::in);
+  if (size < 0) return false;
+  text.pubseekpos(place, std::ios::in);
+  return size == QRVUFile::getFileSize(fileName.c_str());
 }
 
 }  // namespace
@@ -71,9 +83,8 @@ short QRVDResult::readCommonHeader(QRVDTextReader &in, std::initializer_list<con
   if (const short rc = readCommonHeader(in, header, ivResultFile); rc < 0) return rc;
   for (const char *word : words)
     if (!in.words().checkToken(word)) return QRV_ERROR;
-  forgetText();
   ivResultType = header.type;
-  ivTextHeader = std::move(header);
+  beginText(in.stream(), std::move(header));
   return 0;
 }
 
@@ -94,11 +105,25 @@ QRV_ResultType QRVDResult::getResultType(std::istream &stream) {
 
 // ---- What follows the sections ----------------------------------------------------------------------------
 
-void QRVDResult::forgetText() {
+void QRVDResult::beginText(std::istream &in, QRVDTextHeader header) {
   forgetTold();
-  ivTextHeader = {};
+  ivTextHeader = std::move(header);
+  const bool isKnownFile = ivOwnFile == ivResultFile && ivSampleOffsets == ivTextHeader.offsets;
+  if (isKnownFile || !readsFile(in, ivResultFile)) return;
+  ivOwnFile = ivResultFile;
   ivResultRest.clear();
   ivEmbeddedData.clear();
+  ivSampleOffsets = ivTextHeader.offsets;
+}
+
+bool QRVDResult::hasUnreadSamples() const {
+  if (ivSampleOffsets.empty() || hasEmbeddedData() || ivOwnFile != ivResultFile) return false;
+  std::ifstream file(ivOwnFile.c_str());  // which may have been written anew since
+  if (!QRVBuffer(file).checkOptionalToken(cvType)) return false;
+  file.seekg(0);
+  QRVDTextReader in(file);
+  QRVDTextHeader header;
+  return readCommonHeader(in, header, ivOwnFile) >= 0 && !header.offsets.empty();
 }
 
 long QRVDResult::getEmbeddedDataFirstLineOffset() const {
@@ -118,6 +143,7 @@ void QRVDResult::saveResultRest(std::ostream &out) const {
 short QRVDResult::loadEmbeddedData(std::istream &in) {
   ivEmbeddedData.clear();
   if (ivTextHeader.offsets.empty()) return 0;
+  ivSampleOffsets = ivTextHeader.offsets;
   const long line = getEmbeddedDataFirstLineOffset();
   const std::streamoff begin =
       line > 0 && QRVUFile::seekgLine(in, line) == 0 ? std::streamoff(in.tellg()) : -1;
@@ -131,10 +157,10 @@ short QRVDResult::loadEmbeddedData(std::istream &in) {
 
 void QRVDResult::saveEmbeddedData(std::iostream &file) const {
   if (ivEmbeddedData.empty() || !file) return;
-  const long base = QRVUFile::tellpLine(file) - ivTextHeader.offsets.front();
+  const long base = QRVUFile::tellpLine(file) - ivSampleOffsets.front();
   const std::streampos end = file.tellp();
   file.seekp(0);
-  writeHeader(file, {.type = ivResultType, .offsetBase = base, .offsets = ivTextHeader.offsets});
+  writeHeader(file, {.type = ivResultType, .offsetBase = base, .offsets = ivSampleOffsets});
   file.seekp(end);
   file << ivEmbeddedData;
 }

@@ -104,6 +104,7 @@ short QRVDBasicDescrStatsResult::save(std::fstream &file) const {
 }
 
 short QRVDBasicDescrStatsResult::save(bool withRest) const {
+  if (withRest && hasUnreadSamples()) return qrvRefuse(msg::resultFileNotWritten, {getResultFile()});
   return replaceResultFile([&](std::iostream &text) {
     const short rc = saveResultsV6(text);
     if (rc >= 0 && withRest) {

@@ -80,6 +80,8 @@ TEST_F(DataSampleTest, SamplesMoveWithTheResultThatTheyStandBehind) {
   std::ostringstream text;
   EXPECT_EQ(longer.saveResults(text), 0);
   EXPECT_THAT(text.str(), testing::HasSubstr("HOUR"));
+  std::istringstream second(text.str());  // which has no samples
+  ASSERT_EQ(static_cast<QRVDBasicDescrStatsResult &>(longer).loadResults(second), 0);
   ASSERT_EQ(longer.save(), 0);
   ASSERT_EQ(append("after", {{"nurse", 45}}), 0);
   ASSERT_EQ(load(), 0);

@@ -32,6 +32,13 @@ std::string oldestPrediction() {
          "1 2\n0 2 10 1\n0 0\n0 1 4\n3 0.5 the root\n0 0\n0 0\n0 0\n";
 }
 
+// With a line and a sample behind the sections, whose place the header tells.
+std::string withMore(const std::string &text) {
+  const std::string offset = std::to_string(std::ranges::count(text, '\n') + 1);
+  return std::string(QRVString(text).replaceAll("OFFSETS 0", "OFFSETS " + offset + " 0").view()) +
+         "the rest\na sample\n";
+}
+
 std::string textOf(const Statistics &result) {
   std::ostringstream out;
   EXPECT_EQ(result.saveResultsV6(out), 0);
@@ -294,8 +301,8 @@ std::vector<std::string> allForms(const Statistics &result, bool withRest = true
           std::to_string(rc[2]) + contentOf(result.getResultFile().c_str())};
 }
 
-// A result that reads these texts and documents one after the other is always like one that reads only the last. But
-// a document leaves what follows the sections in the result's file.
+// A result that reads these texts and documents one after the other is always like one that reads only the last, but
+// for what follows the sections in its file.
 template <class Result>
 void expectEachToStartAnew(const std::string &file, const std::vector<std::string> &inputs) {
   const auto read = [](Result &result, const std::string &input) {
@@ -306,10 +313,7 @@ void expectEachToStartAnew(const std::string &file, const std::vector<std::strin
   };
   for (const std::string &first : inputs) {
     for (const std::string &second : inputs) {
-      // The first one has something behind it, too.
-      const std::string offset = std::to_string(std::ranges::count(first, '\n') + 1);
-      std::ofstream(file) << QRVString(first).replaceAll("OFFSETS 0", "OFFSETS " + offset + " 0")
-                          << "the rest\na sample\n";
+      std::ofstream(file) << withMore(first);
       short rc;
       Result reused(rc, file), fresh;
       if (first.starts_with("<")) read(reused, first);
@@ -321,8 +325,7 @@ void expectEachToStartAnew(const std::string &file, const std::vector<std::strin
 
       EXPECT_EQ(read(reused, second), read(fresh, second));
       fresh.setResultType(reused.getResultType());  // the oldest texts do not tell it
-      const bool isText = !second.starts_with("<");
-      EXPECT_EQ(allForms(reused, isText), allForms(fresh, isText)) << first << "---- and then\n" << second;
+      EXPECT_EQ(allForms(reused, false), allForms(fresh, false)) << first << "---- and then\n" << second;
     }
   }
 }
@@ -345,6 +348,48 @@ TEST_F(TextFileTest, ASecondReadingLeavesNothingOfTheFirst) {
   expectEachToStartAnew<QRVDClassificationResult>(
       file, {sample("classification"), half(sample("classification")),
              "QRV-CLASSIFCATION-TEST-RESULTS 1.0\nTEST\n2\nyes\nno\n1 4\n0\n0\n0\n0\n"});
+}
+
+TEST_F(TextFileTest, ASecondTextLeavesWhatFollowsTheSectionsOfTheFile) {
+  const auto readAndSave = [this](const std::string &text) {
+    std::istringstream in(text);
+    EXPECT_EQ(loaded->loadResults(in), 0);
+    EXPECT_EQ(loaded->save(true), 0);
+    return contentOf(loaded->getResultFile().c_str());
+  };
+  for (const char *kind : {"quantiles", "clustering", "prediction", "classification"}) {
+    const std::string text = sample(kind);
+    ASSERT_EQ(load(withMore(text)), 0);
+    const std::string saved = readAndSave(text), written = textOf(*loaded);
+    EXPECT_THAT(saved, testing::EndsWith("the rest\na sample\n")) << kind;
+    ASSERT_EQ(load(saved), 0);
+    EXPECT_EQ(loaded->getEmbeddedDataFirstLineOffset(), std::ranges::count(written, '\n') + 1);
+
+    // Another file, which has none, does not get them.
+    std::ofstream(folder / "other") << text;
+    loaded->updateResultFile(folder / "other");
+    EXPECT_EQ(readAndSave(text), written);
+  }
+}
+
+TEST_F(TextFileTest, SamplesThatNobodyHasReadStayInTheirFile) {
+  const std::string text = withMore(sample("clustering"));
+  std::ofstream(file) << text;
+  short rc;
+  std::ifstream in;
+  QRVDClusteringResult result(rc, file, in);
+  EXPECT_EQ(refusal(result.save()), 2023);
+  EXPECT_EQ(refusal(result.save(true)), 2023);
+  std::istringstream second(sample("clustering"));
+  EXPECT_EQ(result.loadResults(second), 0);
+  EXPECT_EQ(refusal(result.save(true)), 2023);
+  EXPECT_EQ(contentOf(file), text);
+
+  result.updateResultFile(folder / "other");
+  EXPECT_EQ(result.save(true), 0);
+  result.updateResultFile(file);
+  EXPECT_EQ(result.save(false), 0);
+  EXPECT_EQ(result.save(true), 0);
 }
 
 TEST_F(TextFileTest, AFileIsReplacedBehindItsLinkAndKeepsItsOwnerAndPermissions) {
