@@ -89,7 +89,7 @@ short QRVDClassificationResult::readText(QRVDTextReader &in) {
 
 short QRVDClassificationResult::readTextV1(QRVDTextReader &in) {
   if (!in.words().checkToken("1.0")) return QRV_ERROR;
-  beginText(in.stream());
+  beginText();
   resetResults();
   resetClasses();
   in.endLine();

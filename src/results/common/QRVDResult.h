@@ -176,8 +176,9 @@ protected:
   // Before a whole text or document is read: forgets what an earlier reading has told, apart from the fields, so that the
   // values of the caller hold again. The rest and the samples of the result's own file stay: they may have no other copy.
   virtual void forgetTold();
-  // The same before a whole text. When it is that of another file, which has its own ones, rest and samples go, too.
-  void beginText(std::istream &in, QRVDTextHeader header = {});
+  // The same before a whole text. The first one since the result file got its name is taken for that of the file: rest
+  // and samples of an earlier file go then, too.
+  void beginText(QRVDTextHeader header = {});
   // Whether a save would replace samples that are only in the file: some constructors leave them to their caller.
   bool hasUnreadSamples() const;
 

@@ -40,16 +40,6 @@ void writeHeader(std::ostream &out, const QRVDTextHeader &header) {
   writeFilled(out, offsets + " 0", cvOffsetsWidth);
 }
 
-// Whether the stream reads this file, as far as their sizes tell. It stays where it is, also when it cannot move.
-bool readsFile(std::istream &in, const QRVString &fileName) {
-  std::streambuf &text = *in.rdbuf();
-  const std::streampos place = text.pubseekoff(0, std::ios::cur, std::ios::in);
-  const std::streamoff size = text.pubseekoff(0, std::ios::end, std::ios::in);
-  if (size < 0) return false;
-  text.pubseekpos(place, std::ios::in);
-  return size == QRVUFile::getFileSize(fileName.c_str());
-}
-
 }  // namespace
 
 // ---- The header -------------------------------------------------------------------------------------------
@@ -84,7 +74,7 @@ short QRVDResult::readCommonHeader(QRVDTextReader &in, std::initializer_list<con
   for (const char *word : words)
     if (!in.words().checkToken(word)) return QRV_ERROR;
   ivResultType = header.type;
-  beginText(in.stream(), std::move(header));
+  beginText(std::move(header));
   return 0;
 }
 
@@ -105,11 +95,10 @@ QRV_ResultType QRVDResult::getResultType(std::istream &stream) {
 
 // ---- What follows the sections ----------------------------------------------------------------------------
 
-void QRVDResult::beginText(std::istream &in, QRVDTextHeader header) {
+void QRVDResult::beginText(QRVDTextHeader header) {
   forgetTold();
   ivTextHeader = std::move(header);
-  const bool isKnownFile = ivOwnFile == ivResultFile && ivSampleOffsets == ivTextHeader.offsets;
-  if (isKnownFile || !readsFile(in, ivResultFile)) return;
+  if (!ivResultFile.isEmpty() && ivOwnFile == ivResultFile) return;
   ivOwnFile = ivResultFile;
   ivResultRest.clear();
   ivEmbeddedData.clear();

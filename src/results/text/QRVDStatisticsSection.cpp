@@ -234,7 +234,7 @@ short QRVDBasicDescrStatsResult::loadResultsV1(QRVDTextReader &in, TextSection &
   static constexpr const char *versions[] = {"1.0", "1.1"};
   const std::optional<size_t> version = in.words().checkTokens(versions);
   if (!version) return QRV_ERROR;
-  beginText(in.stream());  // no common header has done it
+  beginText();  // no common header has done it
   return SectionReader(*this, in, *version == 1 ? Version::V1_1 : Version::V1_0, section).read(false);
 }
 
