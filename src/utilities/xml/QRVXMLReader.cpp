@@ -142,15 +142,26 @@ void qrvStartXMLLibrary() {
 }
 
 QRVXMLMemory::~QRVXMLMemory() {
+  ivKeepsAll = false;
   while (ivBlocks.next != &ivBlocks) deallocate(ivBlocks.next + 1);
 }
 
+void QRVXMLMemory::giveUp() {
+  left = SIZE_MAX;
+  isInAttList = false;
+  ivKeepsAll = true;
+}
+
 void *QRVXMLMemory::allocate(XMLSize_t size) {
+  const auto refuse = [this](const char16_t *reason) {
+    giveUp();
+    stopReading(reason);
+  };
   if (isInAttList) {
-    if (size > leftForAttLists) stopReading(u"the lists of attributes take too much memory");
+    if (size > leftForAttLists) refuse(u"the lists of attributes take too much memory");
     leftForAttLists -= size;
   }
-  if (size > left) stopReading(u"the validation takes too much memory");
+  if (size > left) refuse(u"the validation takes too much memory");
   left -= size;
   auto *block = static_cast<Block *>(::operator new(sizeof(Block) + size));
   *block = {&ivBlocks, ivBlocks.next};
@@ -159,7 +170,7 @@ void *QRVXMLMemory::allocate(XMLSize_t size) {
 }
 
 void QRVXMLMemory::deallocate(void *memory) {
-  if (!memory) return;
+  if (!memory || ivKeepsAll) return;
   Block *block = static_cast<Block *>(memory) - 1;
   block->previous->next = block->next;
   block->next->previous = block->previous;
@@ -179,6 +190,10 @@ QRVXMLReader::QRVXMLReader() : SAX2XMLReaderImpl(&ivMemory) {
   setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true);
   setProperty(XMLUni::fgXercesSecurityManager, Library::started().entities());
   setValidation(false);
+}
+
+QRVXMLReader::~QRVXMLReader() {
+  ivMemory.giveUp();
 }
 
 void QRVXMLReader::setValidation(bool on) {

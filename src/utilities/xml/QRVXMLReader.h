@@ -44,11 +44,16 @@ public:
   XMLSize_t left = SIZE_MAX, leftForAttLists = 0;
   bool isInAttList = false;
 
+  // Refuses and frees nothing more, until all memory goes with this object. The library allocates while it deletes, where
+  // an exception would end the process, and behind one it deletes some texts twice.
+  void giveUp();
+
 private:
   struct alignas(std::max_align_t) Block {
     Block *previous, *next;
   };
   Block ivBlocks{&ivBlocks, &ivBlocks};  // a ring
+  bool ivKeepsAll = false;
 };
 
 // The library's reader allocates from its first step on: the memory must be complete before that begins.
@@ -59,6 +64,7 @@ struct QRVXMLReaderMemory {
 class QRV_EXPORT QRVXMLReader : private QRVXMLReaderMemory, private xercesc::SAX2XMLReaderImpl {
 public:
   QRVXMLReader();  // throws QRVXMLStartError
+  ~QRVXMLReader() override;
 
   // Handlers stay the caller's.
   using SAX2XMLReaderImpl::setContentHandler;

@@ -151,6 +151,14 @@ TEST(QRVXMLReader, aValidationTakesNoMemoryWithoutABound) {
   EXPECT_EQ(read(documentWith(2)), u"<x><a><a><a>");
 }
 
+// The library still deletes what it holds, which takes some memory, too.
+TEST(QRVXMLReader, aDocumentMayTakeAllTheMemoryOfItsListsOfAttributes) {
+  std::string attributes = repeated(" c CDATA '" + std::string(200, 'd') + "'", 1000);
+  for (int i = 0; i < 98; ++i) attributes = " b" + std::to_string(i) + " CDATA '&e;'" + attributes;
+  EXPECT_THROW(Reading()("<!DOCTYPE a [<!ENTITY e ''><!ELEMENT a (b,c)><!ATTLIST a" + attributes + ">]><a/>"),
+               xercesc::SAXParseException);
+}
+
 // Runs when the libraries have ended, and gives the threads time to stumble. What they hold is no leak.
 void endAfterTheLibraries() {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));
