@@ -149,7 +149,7 @@ TEST_F(TreeApply, ANodeOfAnotherMakerWithoutCountsPredictsItsScore) {
                {"0 3.5 2.5", "0 0.5 0.5", "0 0 2", "0 3 0", {"b 0.583333", "b 0.6", "b 0.5", "c 1", "b 1"}},
                {"", "0 50 3", "0 2 7", "0 9 1", {"b ?", "b ?", "b ?", "c ?", "b ?"}},
                {"0 5.5 5", "", "0 0 2", "0 3 0", {"b ?", "c ?", "b ?", "c ?", "b ?"}},
-               {"0 5e9 3e9", "0 2e9 1", "0 3 2", "INF 1 0", {"b 0.625", "b 0.5", "b 1", "b 0.6", "a 1"}},
+               {"0 5000000003 2", "0 5e9 0", "0 3 2", "INF 1 0", {"b 1", "b 0.6", "b 1", "b 0.6", "a 1"}},
                {"0 3 2", "0 6 4", "0 0 2", "0 3 0", {"b 0.6", "b ?", "b 0.6", "c 1", "b 1"}}};
   const std::pair<QRVRecordValue, QRVRecordValue> records[] = {
       {null, null}, {null, "5"}, {"rain", "0"}, {"sunny", "5"}, {"rain", "5"}};

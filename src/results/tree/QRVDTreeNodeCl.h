@@ -102,8 +102,7 @@ public:
   std::vector<int32_t> _grpCounts;  // by class
   double _sum = 0, _sqSum = 0;      // of a numeric class
   int32_t _pointsClassified = 0;
-  int32_t _modelGrpUnit = 1;             // of the next: above 1 where another maker's counts are too large
-  std::vector<int32_t> _modelGrpCounts;  // always those of the training: predictions go by them
+  std::vector<int64_t> _modelGrpCounts;  // always those of the training: predictions go by them
 
   bool _pruned = false;
   bool _deleted = false;  // while the tree is pruned: the parent is to decide for this child

@@ -95,7 +95,7 @@ TreePrediction TreeRouter::predictNumber() const {
 namespace {
 
 // For another maker's tree, which has no costs. Among equal counts the score wins.
-int classOfMostRecords(std::span<const int32_t> counts, int score) {
+int classOfMostRecords(std::span<const int64_t> counts, int score) {
   const auto most = std::ranges::max_element(counts);
   return counts[score] == *most ? score : static_cast<int>(most - counts.begin());
 }
@@ -105,9 +105,7 @@ int classOfMostRecords(std::span<const int32_t> counts, int score) {
 TreePrediction TreeRouter::predictClass() {
   ivCounts = ivEnds.front()->_modelGrpCounts;
   for (const TreeNode *end : std::span(ivEnds).subspan(1))
-    for (size_t group = 0; group < ivCounts.size(); ++group)  // a stored model may hold any counts
-      ivCounts[group] = static_cast<int32_t>(
-          std::clamp<long>(long{ivCounts[group]} + end->_modelGrpCounts[group], INT32_MIN, INT32_MAX));
+    for (size_t group = 0; group < ivCounts.size(); ++group) ivCounts[group] += end->_modelGrpCounts[group];
 
   const float score = ivEnds.front()->_label;
   if (ivModel.ivForeignModel && std::ranges::max(ivCounts) <= 0) return {score, TreePrediction::Uncounted};
@@ -120,7 +118,8 @@ TreePrediction TreeRouter::predictClass() {
     group =
         leastCostClass(std::span(ivCounts).first(ivGlobal.ivClassesOfGrowth), ivGlobal.ivCostMatrix, ivCosts);
   if (!group) return {0, 0};
-  const long total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0L) : 0;
+  // Another maker's counts may be so large that a long could not hold their sum.
+  const double total = ivGlobal.confidenceWanted ? std::accumulate(ivCounts.begin(), ivCounts.end(), 0.0) : 0;
   const float confidence = total == 0 ? 0 : static_cast<float>(ivCounts[*group]) / static_cast<float>(total);
   // In another maker's tree the counts of a node need not be those of its children together. What is left for
   // the second child can then be negative.

@@ -54,6 +54,6 @@ private:
   // About the record that is being classified.
   std::vector<TreeNode *> ivSecondSides;  // that it has still to go down
   std::vector<const TreeNode *> ivEnds;   // where it has ended
-  std::vector<int32_t> ivCounts;          // of those nodes, by class
+  std::vector<int64_t> ivCounts;          // of those nodes, by class
   std::vector<double> ivCosts;            // of predicting each class
 };

@@ -29,7 +29,7 @@ std::unique_ptr<TreeNode> newRoot(int groups, int features, TreeGlobal &global) 
 
 // ---- Decisions --------------------------------------------------------------------------------------------
 
-std::optional<int> leastCostClass(std::span<const int32_t> counts, const QRVDTreeMatrix &costMatrix,
+std::optional<int> leastCostClass(std::span<const int64_t> counts, const QRVDTreeMatrix &costMatrix,
                                   std::vector<double> &costs) {
   const int groups = static_cast<int>(counts.size());
   costs.assign(groups, 0);
@@ -47,8 +47,9 @@ std::optional<int> leastCostClass(std::span<const int32_t> counts, const QRVDTre
 float bestDec(const TreeNode &node) {
   if (!node._global->ivClassIsCategorical)
     return node._points == 0 ? 0 : static_cast<float>(node._sum / node._points);
+  const std::vector<int64_t> counts(node._grpCounts.begin(), node._grpCounts.end());
   std::vector<double> costs;
-  return static_cast<float>(leastCostClass(node._grpCounts, node._global->ivCostMatrix, costs).value_or(0));
+  return static_cast<float>(leastCostClass(counts, node._global->ivCostMatrix, costs).value_or(0));
 }
 
 float entropy(const TreeNode &node, long points, std::span<const int32_t> counts) {

@@ -38,7 +38,7 @@ inline int testAtt(const TreeNode &node) {
 
 // The first of the classes whose prediction costs least for records with these counts; nothing when all cost
 // too much to be compared. costs receives what each one costs.
-QRV_EXPORT std::optional<int> leastCostClass(std::span<const int32_t> counts,
+QRV_EXPORT std::optional<int> leastCostClass(std::span<const int64_t> counts,
                                              const QRVDTreeMatrix &costMatrix, std::vector<double> &costs);
 QRV_EXPORT float bestDec(const TreeNode &node);  // that class for the node's records, or their mean
 // The steps of that search: each class that occurs is weighed against all others.

@@ -31,6 +31,9 @@ short refuse(msg::Number message, const QRVInserts &inserts = {}) {
 
 // ---- Counts -----------------------------------------------------------------------------------------------
 
+// Another maker's counts may be weights in money, and even infinite. Their differences must fit, too.
+constexpr int64_t LargestCount = 1L << 60;
+
 // In a model with costs, recordCount may hold the cost of the class; the count is in x-recordCount then.
 int32_t ownCount(const DOM_Element &distribution, bool hasCosts, const QRVDOMDocument &document) {
   const bool isWeighted = hasCosts && distribution.getAttributeNode(u"x-recordCount");
@@ -46,7 +49,8 @@ double foreignCount(const DOM_Element &distribution, const QRVDOMDocument &docum
 }
 
 // Another maker's counts have fractions where records have weights, but nodes hold whole numbers. Gives ivCountPlaces:
-// as many as leave room for the largest count, and none for a tree without fractions.
+// none for a tree without fractions, else as many as bring the largest count to 31 binary digits. Further ones would
+// tell counts apart that differ only in how their sums were rounded.
 int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document) {
   constexpr int MostPlaces = 30;
   double largest = 1;
@@ -59,18 +63,6 @@ int placesOfForeignCounts(const DOM_Element &top, const QRVDOMDocument &document
   return areWhole ? 0 : std::max(0, MostPlaces - std::ilogb(largest));
 }
 
-// Another maker's count may be a weight in money, and too large for a node. Then all counts of that node are halved until
-// it fits, and other nodes keep their small ones.
-void setGrpCount(QRVDTreeNodeCl &node, int id, double count) {
-  constexpr int32_t LargestUnit = 1 << 30;  // an infinite count never fits
-  while (count / node._modelGrpUnit > INT32_MAX && node._modelGrpUnit < LargestUnit) {
-    node._modelGrpUnit *= 2;
-    for (int32_t &other : node._modelGrpCounts) other /= 2;
-  }
-  node._modelGrpCounts[id] =
-      static_cast<int32_t>(std::clamp<double>(count / node._modelGrpUnit, INT32_MIN, INT32_MAX));
-}
-
 void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList &distribution,
                                         const QRVDTreeClassifier &model, const QRVDOMDocument &document) {
   const QRVDTreeHashTable &classes = model.classFeature().ivHashTable;
@@ -78,7 +70,8 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
     const int id = classes.lookup(getAttributeText(element, u"value", document).view());
     if (id < 0) continue;
     if (model.ivForeignModel) {
-      setGrpCount(node, id, std::ldexp(foreignCount(element, document), model.ivCountPlaces));
+      const double count = std::ldexp(foreignCount(element, document), model.ivCountPlaces);
+      node._modelGrpCounts[id] = static_cast<int64_t>(std::clamp<double>(count, -LargestCount, LargestCount));
     } else {
       node._modelGrpCounts[id] = ownCount(element, node._global->ivCostMatrixGiven, document);
     }
@@ -86,13 +79,13 @@ void setGrpCountsUsingScoreDistribution(QRVDTreeNodeCl &node, const DOM_NodeList
 }
 
 void setGrpCountsForDummyNode(QRVDTreeNodeCl &node, int places) {
-  const QRVDTreeNodeCl &parent = *node._parent, &firstChild = parent.child(0);
-  const std::vector<int32_t> &all = parent._modelGrpCounts, &first = firstChild._modelGrpCounts;
+  const std::vector<int64_t> &all = node._parent->_modelGrpCounts,
+                             &first = node._parent->child(0)._modelGrpCounts;
   // In a tree with fractions, counts up to 1 are taken for shares of the classes. What the first child leaves of those
   // tells nothing about the others.
   if (places > 0 && std::ranges::max(all) <= 1 << places) return;
   for (int id = 0; id < node.groups(); ++id)
-    setGrpCount(node, id, long{all[id]} * parent._modelGrpUnit - long{first[id]} * firstChild._modelGrpUnit);
+    node._modelGrpCounts[id] = std::clamp(all[id] - first[id], -LargestCount, LargestCount);
 }
 
 // ---- Nodes ------------------------------------------------------------------------------------------------

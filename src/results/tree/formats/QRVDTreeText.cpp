@@ -186,8 +186,8 @@ short readNode(std::istream &in, const QRVDTreeFeatures &features, QRV_UseMode m
     node._sqSum = statistics.skip().real();
   } else if (mode != QRV_APPLY_MODE) {
     statistics.skip();
-    for (int32_t &count : node._modelGrpCounts) count = statistics.integer();
-    if (!resetCounts) node._grpCounts = node._modelGrpCounts;
+    for (int64_t &count : node._modelGrpCounts) count = statistics.integer();
+    if (!resetCounts) node._grpCounts.assign(node._modelGrpCounts.begin(), node._modelGrpCounts.end());
   }
   if (resetCounts) node._sum = node._sqSum = node._points = 0;
   const bool isLeaf = statistics.skip().integer() == 0;
