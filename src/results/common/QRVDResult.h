@@ -13,6 +13,7 @@
 // read from a document or a file owns its fields.
 #pragma once
 
+#include <fstream>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -156,7 +157,7 @@ public:
   void loadResultRest(std::istream &in);
   void saveResultRest(std::ostream &out) const;
   long getEmbeddedDataFirstLineOffset() const;  // in the text that was read last; -1 without samples
-  bool hasEmbeddedData() const { return !ivEmbeddedData.empty(); }
+  bool hasEmbeddedData() const { return !getFileEnd().samples.empty(); }
   short loadEmbeddedData(std::istream &in);
   void saveEmbeddedData(std::iostream &file) const;  // and enters it in the header that the file begins with
 
@@ -176,10 +177,10 @@ protected:
   // Before a whole text or document is read: forgets what an earlier reading has told, apart from the fields, so that the
   // values of the caller hold again. The rest and the samples of the result's own file stay: they may have no other copy.
   virtual void forgetTold();
-  // The same before a whole text. The first one since the result file got its name is taken for that of the file: rest
-  // and samples of an earlier file go then, too.
+  // The same before a whole text. The first one since the result file got its name is taken for that of the file.
   void beginText(QRVDTextHeader header = {});
-  // Whether a save would replace samples that are only in the file: some constructors leave them to their caller.
+  // Whether a save would replace samples that the result does not have: some constructors leave them to their caller, and
+  // others may have added one since.
   bool hasUnreadSamples() const;
 
   // ---- The sections of a document (QRVDResultXML.cpp tells their files) -----------------------------------
@@ -222,9 +223,18 @@ private:
   QRVString ivName, ivResultFile;
   std::vector<const QRVDTaxonomyPath *> ivTaxonomyPaths;
 
-  QRVDTextHeader ivTextHeader;  // of the text that was read last
-  // The file that the result was read from, and what follows its sections there: a save gives that back.
-  QRVString ivOwnFile;
-  std::string ivResultRest, ivEmbeddedData;
-  std::vector<long> ivSampleOffsets;  // without data: nobody has read the samples
+  // What follows the sections of a text.
+  struct FileEnd {
+    std::string rest = {}, samples = {};
+    std::vector<long> offsets = {};  // of the samples, as in their header
+    bool isEmpty() const { return rest.empty() && samples.empty(); }
+  };
+  const FileEnd &getFileEnd() const;  // that a save writes
+  std::ifstream openOwnFile() const;  // not open when a save goes elsewhere
+
+  QRVString ivOwnFile;  // that the result was read from
+  // Of the text that was read last. Its end is empty unless somebody has read that, too. An earlier end stays in the own
+  // file for as long as it stands there.
+  QRVDTextHeader ivTextHeader;
+  FileEnd ivTextEnd, ivEarlierEnd;
 };

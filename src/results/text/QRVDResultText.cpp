@@ -98,21 +98,31 @@ QRV_ResultType QRVDResult::getResultType(std::istream &stream) {
 void QRVDResult::beginText(QRVDTextHeader header) {
   forgetTold();
   ivTextHeader = std::move(header);
-  if (!ivResultFile.isEmpty() && ivOwnFile == ivResultFile) return;
+  if (!ivTextEnd.isEmpty()) ivEarlierEnd = std::exchange(ivTextEnd, {});
   ivOwnFile = ivResultFile;
-  ivResultRest.clear();
-  ivEmbeddedData.clear();
-  ivSampleOffsets = ivTextHeader.offsets;
+}
+
+std::ifstream QRVDResult::openOwnFile() const {
+  const bool hasText = ivOwnFile == ivResultFile && QRVUFile::getFileSize(ivOwnFile.c_str()) > 0;
+  return hasText ? std::ifstream(ivOwnFile.c_str()) : std::ifstream();  // a pipe would wait for its writer
+}
+
+const QRVDResult::FileEnd &QRVDResult::getFileEnd() const {
+  if (!ivTextEnd.isEmpty() || ivEarlierEnd.isEmpty()) return ivTextEnd;
+  std::ifstream file = openOwnFile();
+  const bool stays = QRVUFile::getnewUntilEOF(file).ends_with(ivEarlierEnd.rest + ivEarlierEnd.samples);
+  return stays ? ivEarlierEnd : ivTextEnd;
 }
 
 bool QRVDResult::hasUnreadSamples() const {
-  if (ivSampleOffsets.empty() || hasEmbeddedData() || ivOwnFile != ivResultFile) return false;
-  std::ifstream file(ivOwnFile.c_str());  // which may have been written anew since
+  std::ifstream file = openOwnFile();
   if (!QRVBuffer(file).checkOptionalToken(cvType)) return false;
   file.seekg(0);
   QRVDTextReader in(file);
   QRVDTextHeader header;
-  return readCommonHeader(in, header, ivOwnFile) >= 0 && !header.offsets.empty();
+  if (readCommonHeader(in, header, ivOwnFile) < 0 || header.offsets.empty()) return false;
+  const std::string &samples = getFileEnd().samples;
+  return samples.empty() || !QRVUFile::getnewUntilEOF(file).ends_with(samples);
 }
 
 long QRVDResult::getEmbeddedDataFirstLineOffset() const {
@@ -120,36 +130,39 @@ long QRVDResult::getEmbeddedDataFirstLineOffset() const {
 }
 
 void QRVDResult::loadResultRest(std::istream &in) {
-  ivResultRest = ivTextHeader.offsets.empty()
-                     ? QRVUFile::getnewUntilEOF(in)
-                     : QRVUFile::getnewLines(in, getEmbeddedDataFirstLineOffset() - QRVUFile::tellgLine(in));
+  ivTextEnd.rest =
+      ivTextHeader.offsets.empty()
+          ? QRVUFile::getnewUntilEOF(in)
+          : QRVUFile::getnewLines(in, getEmbeddedDataFirstLineOffset() - QRVUFile::tellgLine(in));
 }
 
 void QRVDResult::saveResultRest(std::ostream &out) const {
-  out << ivResultRest;
+  out << getFileEnd().rest;
 }
 
 short QRVDResult::loadEmbeddedData(std::istream &in) {
-  ivEmbeddedData.clear();
+  std::string &samples = ivTextEnd.samples;
+  samples.clear();
   if (ivTextHeader.offsets.empty()) return 0;
-  ivSampleOffsets = ivTextHeader.offsets;
+  ivTextEnd.offsets = ivTextHeader.offsets;
   const long line = getEmbeddedDataFirstLineOffset();
   const std::streamoff begin =
       line > 0 && QRVUFile::seekgLine(in, line) == 0 ? std::streamoff(in.tellg()) : -1;
   const std::streamoff end = in.seekg(0, std::ios::end).tellg();
-  if (begin >= 0 && end > begin) ivEmbeddedData.resize(end - begin);
-  if (ivEmbeddedData.empty() || !in.seekg(begin).read(ivEmbeddedData.data(), std::ssize(ivEmbeddedData)))
+  if (begin >= 0 && end > begin) samples.resize(end - begin);
+  if (samples.empty() || !in.seekg(begin).read(samples.data(), std::ssize(samples)))
     return qrvRefuse(msg::resultTextNotReadable, {ivResultFile});
   const bool hasGrown = in.peek() != std::istream::traits_type::eof();
   return hasGrown ? qrvWarn(msg::dataBehindEmbeddedData) : 0;
 }
 
 void QRVDResult::saveEmbeddedData(std::iostream &file) const {
-  if (ivEmbeddedData.empty() || !file) return;
-  const long base = QRVUFile::tellpLine(file) - ivSampleOffsets.front();
-  const std::streampos end = file.tellp();
+  const FileEnd &end = getFileEnd();
+  if (end.samples.empty() || !file) return;
+  const long base = QRVUFile::tellpLine(file) - end.offsets.front();
+  const std::streampos place = file.tellp();
   file.seekp(0);
-  writeHeader(file, {.type = ivResultType, .offsetBase = base, .offsets = ivSampleOffsets});
-  file.seekp(end);
-  file << ivEmbeddedData;
+  writeHeader(file, {.type = ivResultType, .offsetBase = base, .offsets = end.offsets});
+  file.seekp(place);
+  file << end.samples;
 }

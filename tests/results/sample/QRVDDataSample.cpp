@@ -88,6 +88,24 @@ TEST_F(DataSampleTest, SamplesMoveWithTheResultThatTheyStandBehind) {
   EXPECT_EQ(table(0) + table(1), "clerk=31 nurse=45 ");
 }
 
+TEST_F(DataSampleTest, AResultDoesNotReplaceASampleThatCameLater) {
+  short rc;
+  QRVDDescrStatsQuantResult written(rc, "SPREAD", file);
+  giveFields(written);
+  ASSERT_EQ(written.save(), 0);
+  ASSERT_EQ(append("first", {{"clerk", 31}}), 0);
+  const QRVDDescrStatsQuantResult result(rc, file);
+  ASSERT_EQ(append("second", {{"nurse", 45}}), 0);
+  EXPECT_EQ(refusal(result.save()), 2023);
+  ASSERT_EQ(load(), 0);
+  EXPECT_EQ(table(0) + table(1), "clerk=31 nurse=45 ");
+
+  // Nor one in the same place.
+  ASSERT_EQ(result.save(false), 0);
+  ASSERT_EQ(append("first", {{"nurse", 45}}), 0);
+  EXPECT_EQ(refusal(result.save()), 2023);
+}
+
 TEST_F(DataSampleTest, ASampleThatCannotBeEnteredLeavesTheFileAlone) {
   const std::string header = "QRV-RESULT-TYPE 27\n\nQRV-DATA-SAMPLE-OFFSETS 0  \n";
   std::ofstream(file) << header;

@@ -351,24 +351,27 @@ TEST_F(TextFileTest, ASecondReadingLeavesNothingOfTheFirst) {
 }
 
 TEST_F(TextFileTest, ASecondTextLeavesWhatFollowsTheSectionsOfTheFile) {
-  const auto readAndSave = [this](const std::string &text) {
+  const auto readAndSave = [this](const std::string &text, const std::string &target) {
     std::istringstream in(text);
     EXPECT_EQ(loaded->loadResults(in), 0);
+    loaded->updateResultFile(target);
     EXPECT_EQ(loaded->save(true), 0);
-    return contentOf(loaded->getResultFile().c_str());
+    return contentOf(target.c_str());
   };
   for (const char *kind : {"quantiles", "clustering", "prediction", "classification"}) {
     const std::string text = sample(kind);
     ASSERT_EQ(load(withMore(text)), 0);
-    const std::string saved = readAndSave(text), written = textOf(*loaded);
+    const std::string saved = readAndSave(text, file), written = textOf(*loaded);
     EXPECT_THAT(saved, testing::EndsWith("the rest\na sample\n")) << kind;
     ASSERT_EQ(load(saved), 0);
     EXPECT_EQ(loaded->getEmbeddedDataFirstLineOffset(), std::ranges::count(written, '\n') + 1);
 
-    // Another file, which has none, does not get them.
-    std::ofstream(folder / "other") << text;
-    loaded->updateResultFile(folder / "other");
-    EXPECT_EQ(readAndSave(text), written);
+    // Another file does not get them, nor one that has them no longer.
+    EXPECT_EQ(readAndSave(text, folder / "other"), written);
+    ASSERT_EQ(load(saved), 0);
+    ASSERT_EQ(loaded->save(false), 0);
+    EXPECT_EQ(readAndSave(text, file), written);
+    EXPECT_EQ(loaded->save(), 0);
   }
 }
 
@@ -474,6 +477,8 @@ protected:
 };
 
 TEST_F(PipeTest, TheReaderMayComeLater) {
+  std::istringstream in(withMore(sample("prediction")));  // a result that was read from a pipe, too
+  ASSERT_EQ(loaded->loadResults(in), 0);
   EXPECT_EQ(saveFor("sleep 0.3; timeout 9 cat"), 0);
   EXPECT_EQ(contentOf(copy), textOf(*loaded));
 }
