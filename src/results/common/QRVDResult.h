@@ -177,7 +177,7 @@ protected:
   // Before a whole text or document is read: forgets what an earlier reading has told, apart from the fields, so that the
   // values of the caller hold again. The rest and the samples of the result's own file stay: they may have no other copy.
   virtual void forgetTold();
-  // The same before a whole text. The first one since the result file got its name is taken for that of the file.
+  // The same before a whole text, which has an end of its own: that of the text before is kept for the result's file.
   void beginText(QRVDTextHeader header = {});
   // Whether a save would replace samples that the result does not have: some constructors leave them to their caller, and
   // others may have added one since.
@@ -232,9 +232,9 @@ private:
   const FileEnd &getFileEnd() const;  // that a save writes
   std::ifstream openOwnFile() const;  // not open when a save goes elsewhere
 
-  QRVString ivOwnFile;  // that the result was read from
-  // Of the text that was read last. Its end is empty unless somebody has read that, too. An earlier end stays in the own
-  // file for as long as it stands there.
+  QRVString ivOwnFile;  // the result file when a text was read last
+  // Of that text. Its end is empty unless somebody has read that, too. Then a save writes the earlier end again, if the own
+  // file still has it.
   QRVDTextHeader ivTextHeader;
   FileEnd ivTextEnd, ivEarlierEnd;
 };
